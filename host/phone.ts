@@ -1,0 +1,74 @@
+/**
+ * The phone's side of the bridge on a desk, put into each page before its own scripts. Files go to the host, which
+ * keeps them in a folder; sharing and printing use the browser's own.
+ */
+import type { AndroidShare, PhonePlugins } from "../public/common/phone.ts";
+
+/** Asks the host and waits: the bridge answers at once, as on the phone. */
+function ask(operation: string, ...args: unknown[]): string {
+  const request = new XMLHttpRequest();
+  request.open("POST", `/phone/${operation}`, false);
+  request.setRequestHeader("Content-Type", "application/json");
+  try {
+    request.send(JSON.stringify(args));
+  } catch {
+    return "ERROR: the host does not answer";
+  }
+  return request.status === 200 ? request.responseText : `ERROR: ${request.responseText || request.status}`;
+}
+
+async function share(name: string, body: BlobPart, type: string): Promise<void> {
+  const file = new File([body], name, { type });
+  if (navigator.canShare?.({ files: [file] })) {
+    try {
+      return await navigator.share({ files: [file], title: name });
+    } catch (error) {
+      if ((error as Error).name === "AbortError") return;
+    }
+  }
+  const link = document.createElement("a");
+  link.href = URL.createObjectURL(file);
+  link.download = name;
+  link.click();
+  setTimeout(() => URL.revokeObjectURL(link.href), 60_000);
+}
+
+const bytes = (base64: string) =>
+  Uint8Array.from(atob(base64.slice(base64.indexOf(",") + 1)), (character) => character.charCodeAt(0));
+
+const bridge: AndroidShare = {
+  ensureAppFolders: () => ask("ensureAppFolders"),
+  requestAppPermissions: () => {},
+  saveToAppFolder: (...args) => ask("saveToAppFolder", ...args),
+  saveToAppFolderOverwrite: (...args) => ask("saveToAppFolderOverwrite", ...args),
+  saveToDownloads: (...args) => ask("saveToDownloads", ...args),
+  readFromAppFolder: (...args) => ask("readFromAppFolder", ...args),
+  shareJsonFile: (name, text) => void share(name, text, "application/octet-stream"),
+  shareBase64File: (name, base64, type) => void share(name, bytes(base64), type),
+  printHtml(jobName, html) {
+    const frame = document.createElement("iframe");
+    frame.title = jobName;
+    frame.style.cssText = "position:fixed;width:0;height:0;border:0";
+    frame.srcdoc = html;
+    frame.onload = () => {
+      frame.contentWindow?.addEventListener("afterprint", () => frame.remove());
+      frame.contentWindow?.print();
+    };
+    document.body.append(frame);
+  },
+};
+
+const backListeners: (() => void)[] = [];
+// the Escape key stands for the phone's back button
+window.addEventListener("keydown", (event) => {
+  if (event.key === "Escape") for (const listener of backListeners) listener();
+});
+
+const plugins: PhonePlugins = {
+  App: {
+    addListener: (_event, listener) => void backListeners.push(listener),
+    exitApp: () => location.replace("about:blank"),
+  },
+};
+
+Object.assign(window, { AndroidShare: bridge, PhonePlugins: plugins });

@@ -1,0 +1,99 @@
+import { readFile } from "node:fs/promises";
+import type { AddressInfo } from "node:net";
+import { join } from "node:path";
+import { fileURLToPath } from "node:url";
+import { build as bundle } from "esbuild";
+import express, { type Request, type Response } from "express";
+import { phoneFiles } from "./files.ts";
+
+export interface HostChoice {
+  /** The built web folder. */
+  web: string;
+  /** Where the phone's Download folder is kept. */
+  files: string;
+  /** Without the bridge the application runs as in a plain browser. */
+  bridge: boolean;
+  /** 0 takes any free port. */
+  port: number;
+}
+
+export interface Host {
+  address: string;
+  close(): Promise<void>;
+}
+
+/** Serves the application on the loopback address, with the phone's bridge in each page. */
+export async function startHost({ web, files, bridge, port }: HostChoice): Promise<Host> {
+  const app = express();
+  app.disable("x-powered-by");
+  app.use(onlyOwnPages);
+  if (bridge) {
+    const script = await phoneScript();
+    const answer = phoneFiles(files);
+    app.post(
+      "/phone/:operation",
+      express.json({ limit: "200mb", type: "application/json" }),
+      async (request, response) => {
+        try {
+          response.type("text").send(await answer(String(request.params.operation), request.body));
+        } catch (error) {
+          response
+            .status(400)
+            .type("text")
+            .send((error as Error).message);
+        }
+      },
+    );
+    app.get("/phone.js", (_request, response) => void response.type("js").send(script));
+    app.get(["/", "/:page.html"], (request, response, next) => {
+      const name = "page" in request.params ? String(request.params.page) : "index";
+      if (!/^[\w-]+$/.test(name)) return next();
+      readFile(join(web, `${name}.html`), "utf8").then(
+        (html) =>
+          response.type("html").send(html.replace("<script>", '<script src="phone.js"></script>\n<script>')),
+        () => next(),
+      );
+    });
+  }
+  app.use(express.static(web));
+  app.use((_request: Request, response: Response) => {
+    response
+      .status(404)
+      .type("html")
+      .send('<!doctype html><html lang="fa" dir="rtl"><p>این صفحه هنوز نیست. <a href="app.html">میز کار</a>');
+  });
+
+  const server = app.listen(port, "127.0.0.1");
+  await new Promise<void>((resolve, reject) => {
+    server.once("listening", resolve);
+    server.once("error", reject);
+  });
+  return {
+    address: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
+    close: () =>
+      new Promise((resolve) => {
+        server.close(() => resolve());
+        server.closeAllConnections();
+      }),
+  };
+}
+
+/** Refuses what another site's page, or a name pointed at this machine, sends. */
+function onlyOwnPages(request: Request, response: Response, next: () => void): void {
+  const port = request.socket.localPort;
+  const hosts = [`127.0.0.1:${port}`, `localhost:${port}`];
+  const { host = "", origin } = request.headers;
+  if (hosts.includes(host) && (!origin || origin === `http://${host}`)) next();
+  else response.status(403).type("text").send("only the application's own pages are answered");
+}
+
+async function phoneScript(): Promise<string> {
+  const { outputFiles } = await bundle({
+    entryPoints: [fileURLToPath(new URL("phone.ts", import.meta.url))],
+    bundle: true,
+    write: false,
+    format: "iife",
+    charset: "utf8",
+  });
+  return outputFiles[0]!.text;
+}

@@ -1,0 +1,46 @@
+import { published } from "./publish.ts";
+
+/** The folders below the app folder "Download/Pelmaro/". */
+export const APP_FOLDERS = [
+  "Backups",
+  "Invoices",
+  "Contacts",
+  "Images",
+  "Portfolio",
+  "Other",
+  "Shared",
+] as const;
+export type AppFolder = (typeof APP_FOLDERS)[number];
+
+/** The shell's bridge object. Every call answers at once; a failure answers a text that begins "ERROR:". */
+export interface AndroidShare {
+  ensureAppFolders(): string;
+  requestAppPermissions(): void;
+  saveToAppFolder(folder: AppFolder, name: string, content: string, type: string, base64: boolean): string;
+  saveToAppFolderOverwrite(
+    folder: AppFolder,
+    name: string,
+    content: string,
+    type: string,
+    base64: boolean,
+  ): string;
+  saveToDownloads(name: string, content: string, type: string, base64: boolean): string;
+  readFromAppFolder(folder: AppFolder, name: string): string;
+  shareJsonFile(name: string, text: string): void;
+  shareBase64File(name: string, base64: string, type: string): void;
+  printHtml(jobName: string, html: string): void;
+}
+
+/** The shell's native plugins. Each may be missing, as on a plain browser. */
+export interface PhonePlugins {
+  App?: {
+    addListener(event: "backButton", listener: () => void): unknown;
+    exitApp(): void;
+  };
+}
+
+/** The bridge, or whatever part of it this shell has. */
+export const androidShare = (): Partial<AndroidShare> | undefined =>
+  published<Partial<AndroidShare>>("AndroidShare");
+
+export const phonePlugins = (): PhonePlugins => published<PhonePlugins>("PhonePlugins") ?? {};

@@ -1,0 +1,253 @@
+/**
+ * The stored records that several areas share. Every record may carry fields that a screen does not know: a change
+ * keeps them. Fields marked optional are missing on older records and on those of other writers.
+ */
+
+/** An amount as stored: whole toman, or on older records a text with grouping commas. */
+export type Amount = number | string;
+
+export interface Customer {
+  id: string;
+  name: string;
+  /** Always the first entry of `phones`, where that exists. */
+  phone: string;
+  phones?: string[];
+  address?: string;
+  notes?: string;
+  /** The name printed on invoices instead of `name`. */
+  alias?: string;
+  lastAlias?: string;
+  image?: string | null;
+  favorite?: boolean;
+  createdAt?: string;
+}
+
+export interface MediaItem {
+  kind: "image" | "video" | "audio" | "file";
+  name: string;
+  mime: string;
+  /** Id in the media store; absent when the body is held inline. */
+  mediaId?: string;
+  /** "media:" and the id. */
+  mediaRef?: string;
+  size: number;
+  dataUrl?: string | null;
+}
+
+export type JobStatus = "todo" | "inprogress" | "postponed" | "done" | "cancelled" | "new";
+export type PayStatus = "paid" | "paid_discount" | "partial" | "unpaid";
+
+export interface WorkDayAssignment {
+  workerId: string;
+  workerName: string;
+  [field: string]: unknown;
+}
+
+/** One day of work on a job. */
+export interface WorkDay {
+  id: string;
+  date: string;
+  assignments?: WorkDayAssignment[];
+  workerIds?: string[];
+  note?: string;
+  [field: string]: unknown;
+}
+
+export interface Job {
+  id: string;
+  /** A customer's id; "anon" or empty on older records that have none. */
+  customerId?: string;
+  guestName?: string;
+  guestPhone?: string;
+  title: string;
+  address?: string;
+  lat?: number | null;
+  lng?: number | null;
+  description?: string;
+  media?: MediaItem[];
+  checklist?: { text: string; done: boolean }[];
+  amount?: Amount;
+  contractPrice?: boolean;
+  status?: JobStatus;
+  color?: string | null;
+  scheduledAt?: string;
+  scheduledEnd?: string | null;
+  endUnknown?: boolean;
+  workerIds?: string[];
+  workDays?: WorkDay[];
+  completedAt?: string | null;
+  kind?: "job" | "appointment";
+  createdAt?: string;
+  workerFixedPay?: Record<string, number>;
+  /** Written by the ledger. */
+  paidAmount?: number;
+  settledDiscount?: number;
+  payStatus?: PayStatus;
+}
+
+export interface InvoiceLine {
+  name: string;
+  price: number;
+  unit: string;
+  count: number;
+  qty: number;
+  /** On the whole line, in toman. */
+  discount: number;
+  discountPercent?: number;
+  discMode?: "fixed" | "percent";
+  note?: string;
+  showNote?: boolean;
+}
+
+/** How an invoice bears on its job's amount; the ledger sets these together. */
+export interface InvoiceLink {
+  jobId?: string | null;
+  linkedJobId?: string | null;
+  separateCharge?: boolean;
+  accountingMode?: "separate" | "bundled";
+  jobAmountMode?: "add" | "replace" | "separate";
+  jobAmountApplied?: boolean;
+  jobLinkChoice?: "add" | "replace" | "keep";
+  mergedWithJob?: boolean;
+  _lastAppliedTotal?: number | null;
+  chargeMode?: string;
+}
+
+export interface Invoice extends InvoiceLink {
+  id: string;
+  number?: string | number;
+  title?: string;
+  customerId?: string;
+  customerIds?: string[];
+  customerName?: string;
+  realCustomerName?: string;
+  alias?: string;
+  date?: string;
+  dueDate?: string;
+  items?: InvoiceLine[];
+  subtotal?: number;
+  lineDiscount?: number;
+  discount?: number;
+  tax?: number;
+  taxPercent?: number;
+  total?: Amount;
+  itemsSum?: number;
+  payCash?: number;
+  payCheck?: number;
+  media?: MediaItem[];
+  builder?: "modern" | "nostalgic";
+  createdAt?: string;
+  /** Written by the ledger. */
+  paidAmount?: Amount;
+  settledDiscount?: Amount;
+  status?: PayStatus;
+}
+
+/** One share of a payment. */
+export interface PaymentAllocation {
+  type: "invoice" | "job";
+  refId: string;
+  amount: number;
+  settlement?: "full" | "partial" | "discount";
+  remainBefore?: number;
+  /** On a "discount" share: the part of the line that is forgiven. */
+  discountAmount?: number;
+  /** The share was added later out of the payment's free amount. */
+  autoCredit?: true;
+}
+
+export interface Payment {
+  id: string;
+  customerId: string;
+  /** The whole receipt, a tip included. */
+  amount: Amount;
+  tipAmount?: Amount;
+  date: string;
+  method?: string;
+  note?: string;
+  allocations?: PaymentAllocation[];
+  invoiceId?: string | null;
+  jobId?: string | null;
+  /** "led_" and the payment's id: its row in the ledger. */
+  ledgerId?: string;
+  /** A data URL, or "media:" and an id. */
+  proofImage?: string | null;
+  _proofRemoved?: boolean;
+  createdAt?: string;
+  isBonus?: boolean;
+}
+
+export interface LedgerEntry {
+  id: string;
+  customerId?: string;
+  type: "charge" | "payment" | "discount" | "bonus" | "wage" | "worker_bonus" | "worker_penalty";
+  amount: number;
+  date: string;
+  note?: string;
+  refType?: "invoice" | "job" | "worker" | null;
+  refId?: string | null;
+  createdAt?: string;
+  /** The row counts nowhere; rows are voided, never removed. */
+  voided?: boolean;
+  voidReason?: string;
+  migrated?: boolean;
+  synced?: boolean;
+  method?: string;
+  allocations?: PaymentAllocation[];
+  proofImage?: string | null;
+  invoiceId?: string | null;
+  jobId?: string | null;
+  paymentId?: string | null;
+  linkedPaymentId?: string;
+  fromBonusId?: string;
+  converted?: boolean;
+  convertedToDebt?: boolean;
+  workerId?: string;
+  workerName?: string;
+}
+
+export interface Worker {
+  id: string;
+  name: string;
+  phone?: string;
+  phones?: string[];
+  role?: string;
+  payType?: "daily" | "hourly" | "monthly" | "custom" | "per_job";
+  wage?: Amount;
+  note?: string;
+  photo?: string | null;
+  createdAt?: string;
+  sortOrder?: number;
+  isSelf?: boolean;
+}
+
+export interface Profile {
+  displayName?: string;
+  name?: string;
+  username?: string;
+  firstName?: string;
+  lastName?: string;
+  tagline?: string;
+  avatar?: string;
+  subscription?: string;
+  loggedIn?: boolean;
+}
+
+export interface CatalogItem {
+  id: string;
+  name: string;
+  unit?: string;
+  price?: Amount;
+  fromOfficial?: boolean;
+  officialName?: string;
+}
+
+export interface CatalogFolder {
+  id: string;
+  parentId?: string | null;
+  name: string;
+  image?: string | null;
+  items?: CatalogItem[];
+  favorite?: boolean;
+  fromOfficial?: boolean;
+}

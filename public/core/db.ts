@@ -1,0 +1,401 @@
+import { publish, published } from "../common/publish.ts";
+import { type Json, slimRecords, stripOldProofs, stripPictures } from "./free-space.ts";
+
+/**
+ * The one door to the stored records. Each key of the phone's key-value store holds one JSON document; it is
+ * parsed once per page and handed out by reference, written at once, and never lost to a full store or to a
+ * text that cannot be read.
+ */
+
+interface CacheEntry {
+  value: unknown;
+  rawLen: number;
+}
+
+export interface Index<T = Json> {
+  byId: Map<string, T>;
+  byField: Map<string, T[]>;
+  length: number;
+}
+
+type Listener = (key: string) => void;
+
+export const DEBOUNCE_MS = 40;
+/** Texts that could not be read are kept under this prefix followed by their key. */
+export const DAMAGED_PREFIX = "pelmaro_damaged_";
+const SLIM_KEYS = ["payments", "ledger", "jobs", "savedInvoices"];
+
+const cache = new Map<string, CacheEntry>();
+const indexes = new Map<string, Index>();
+const pending = new Map<string, { timer: ReturnType<typeof setTimeout>; value: unknown }>();
+const listeners: Listener[] = [];
+/** Keys whose stored text was found unreadable and is still in place. */
+const damaged = new Set<string>();
+/** Texts as they were before the running all-or-nothing step; null while none runs. */
+let undo: Map<string, string | null> | null = null;
+
+const say = (text: string) => {
+  if (typeof alert === "function") alert(text);
+};
+
+function read(key: string): { raw: string | null; failed: boolean } {
+  try {
+    return { raw: localStorage.getItem(key), failed: false };
+  } catch {
+    return { raw: null, failed: true };
+  }
+}
+
+function get<T = unknown>(key: string, fallback: T | null = null): T {
+  const cached = cache.get(key);
+  if (cached) return cached.value as T;
+  const waiting = pending.get(key);
+  if (waiting) {
+    cache.set(key, { value: waiting.value, rawLen: 0 });
+    return waiting.value as T;
+  }
+  const { raw, failed } = read(key);
+  if (failed) return fallback as T;
+  let value: unknown = fallback;
+  damaged.delete(key);
+  if (raw) {
+    try {
+      value = JSON.parse(raw);
+    } catch {
+      damaged.add(key);
+    }
+  }
+  cache.set(key, { value, rawLen: raw?.length ?? 0 });
+  return value as T;
+}
+
+/** The records of an array key; anything stored there that is no array counts as none. */
+function list<T>(key: string): T[] {
+  const value = get<unknown>(key, []);
+  return Array.isArray(value) ? value : [];
+}
+
+/** True while the key's text, or an earlier one kept aside, could not be read: its records are not all there. */
+function unreadable(key: string): boolean {
+  get(key);
+  return damaged.has(key) || read(DAMAGED_PREFIX + key).raw !== null;
+}
+
+/** Keeps a text that cannot be read under a key of its own, before the first write over it. */
+function keepDamagedText(key: string): boolean {
+  if (!cache.has(key)) {
+    get(key);
+    cache.delete(key);
+  }
+  if (!damaged.has(key)) return true;
+  const { raw } = read(key);
+  if (!raw) return true;
+  let place = DAMAGED_PREFIX + key;
+  for (let n = 2; read(place).raw !== null; n++) place = `${DAMAGED_PREFIX}${key}_${n}`;
+  if (!store(place, raw)) {
+    freeSpace();
+    if (!store(place, raw)) return false;
+  }
+  damaged.delete(key);
+  return true;
+}
+
+function store(key: string, text: string): boolean {
+  try {
+    localStorage.setItem(key, text);
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+function forgetIndexes(key: string): void {
+  for (const name of indexes.keys()) if (name.startsWith(`${key}::`)) indexes.delete(name);
+}
+
+function notify(key: string): void {
+  for (const listener of listeners) {
+    try {
+      listener(key);
+    } catch {
+      // one listener's fault is not the writer's
+    }
+  }
+}
+
+function stored(key: string, value: unknown, rawLen: number): true {
+  cache.set(key, { value, rawLen });
+  forgetIndexes(key);
+  cancelPending(key);
+  notify(key);
+  return true;
+}
+
+function cancelPending(key: string): void {
+  clearTimeout(pending.get(key)?.timer);
+  pending.delete(key);
+}
+
+function write(key: string, value: unknown, quiet: boolean): boolean {
+  let text: string | undefined;
+  try {
+    text = JSON.stringify(value);
+  } catch {
+    // reported below
+  }
+  if (text === undefined) {
+    console.error("[AppDB] stringify failed", key);
+    return false;
+  }
+  if (undo && !undo.has(key)) undo.set(key, read(key).raw);
+  if (keepDamagedText(key)) {
+    if (store(key, text)) return stored(key, value, text.length);
+    freeSpace();
+    if (store(key, text)) return stored(key, value, text.length);
+    if (SLIM_KEYS.includes(key)) {
+      const slim = slimRecords(JSON.parse(text));
+      const slimText = JSON.stringify(slim);
+      if (store(key, slimText)) {
+        stored(key, slim, slimText.length);
+        if (!published("__pelmaroQuotaSoftWarned")) {
+          publish("__pelmaroQuotaSoftWarned", true);
+          say(
+            "واریزی/داده ذخیره شد.\n\nفضای حافظه کم بود؛ بعضی عکسهای مدرک قدیمی حذف شدند تا جا باز شود.\nبرای جلوگیری: از بخش پشتیبانگیری بکآپ بگیرید.",
+          );
+        }
+        return true;
+      }
+    }
+  }
+  console.warn("[AppDB] quota/set failed", key);
+  if (!quiet) {
+    say(
+      "ذخیره کامل نشد — حافظه دستگاه پر است.\nبکآپ بگیرید و چند عکس قدیمی را حذف کنید، بعد دوباره تلاش کنید.",
+    );
+  }
+  return false;
+}
+
+const setSync = (key: string, value: unknown): boolean => write(key, value, false);
+
+/** As `setSync`, without its failure alert: for callers with a message of their own. */
+const setQuiet = (key: string, value: unknown): boolean => write(key, value, true);
+
+/**
+ * Runs a step that writes several keys, all or nothing: when it answers false or null, or throws, every key it
+ * wrote gets its former text back and the page's copies are dropped, changes made in place included.
+ */
+function atomically<T>(step: () => T): T {
+  if (undo) return step();
+  undo = new Map();
+  let result: T;
+  try {
+    result = step();
+    if (result === false || result === null) putBack(undo);
+  } catch (error) {
+    putBack(undo);
+    throw error;
+  } finally {
+    undo = null;
+  }
+  return result;
+}
+
+function putBack(before: Map<string, string | null>): void {
+  // first make room, so that the longer of the old texts fit again
+  for (const key of before.keys()) localStorage.removeItem(key);
+  for (const [key, text] of before) if (text !== null) store(key, text);
+  invalidate();
+  for (const key of before.keys()) notify(key);
+}
+
+function set(key: string, value: unknown): true {
+  cache.set(key, { value, rawLen: cache.get(key)?.rawLen ?? 0 });
+  forgetIndexes(key);
+  cancelPending(key);
+  const timer = setTimeout(() => {
+    pending.delete(key);
+    setSync(key, value);
+  }, DEBOUNCE_MS);
+  pending.set(key, { timer, value });
+  return true;
+}
+
+function flush(key?: string): boolean {
+  if (key === undefined) {
+    for (const waiting of [...pending.keys()]) flush(waiting);
+    return true;
+  }
+  const waiting = pending.get(key);
+  cancelPending(key);
+  if (waiting) return setSync(key, waiting.value);
+  const cached = cache.get(key);
+  return cached ? setSync(key, cached.value) : true;
+}
+
+/** Forgets the delayed writes: before a restore or a logout replaces what they belong to. */
+function dropPending(): void {
+  for (const key of [...pending.keys()]) cancelPending(key);
+}
+
+function remove(key: string): void {
+  cancelPending(key);
+  if (undo && !undo.has(key)) undo.set(key, read(key).raw);
+  invalidate(key);
+  try {
+    localStorage.removeItem(key);
+  } catch {
+    // nothing to remove
+  }
+  notify(key);
+}
+
+function invalidate(key?: string): void {
+  if (key === undefined) {
+    cache.clear();
+    indexes.clear();
+  } else {
+    cache.delete(key);
+    forgetIndexes(key);
+  }
+}
+
+function indexArray<T = Json>(key: string, idField = "id", groupField = ""): Index<T> {
+  const name = `${key}::${idField}::${groupField}`;
+  const known = indexes.get(name);
+  if (known) return known as Index<T>;
+  const records = list<Json | null>(key);
+  const index: Index = { byId: new Map(), byField: new Map(), length: records.length };
+  for (const record of records) {
+    if (!record) continue;
+    const id = record[idField];
+    if (id != null) index.byId.set(String(id), record);
+    const group = groupField ? record[groupField] : null;
+    if (group == null) continue;
+    const members = index.byField.get(String(group));
+    if (members) members.push(record);
+    else index.byField.set(String(group), [record]);
+  }
+  indexes.set(name, index);
+  return index as Index<T>;
+}
+
+function byCustomer<T = Json>(key: string, customerId: unknown): T[] {
+  if (customerId == null || customerId === "") return [];
+  return indexArray<T>(key, "id", "customerId").byField.get(String(customerId)) ?? [];
+}
+
+function findById<T = Json>(key: string, id: unknown): T | null {
+  return id == null ? null : (indexArray<T>(key).byId.get(String(id)) ?? null);
+}
+
+function storageSizeKB(): number {
+  let size = 0;
+  try {
+    for (let i = 0; i < localStorage.length; i++) {
+      const key = localStorage.key(i) ?? "";
+      size += key.length + (localStorage.getItem(key)?.length ?? 0);
+    }
+  } catch {
+    // what was summed so far
+  }
+  return Math.round(size / 1024);
+}
+
+const stats = () => ({
+  cachedKeys: cache.size,
+  pendingWrites: pending.size,
+  indexKeys: indexes.size,
+  storageKB: storageSizeKB(),
+});
+
+/** Makes room by dropping pictures from the bulkiest keys; answers the number of characters cleared. */
+function freeSpace(): number {
+  let freed = 0;
+  const rewrite = (key: string, strip: (value: unknown) => number) => {
+    try {
+      const raw = localStorage.getItem(key);
+      if (!raw) return;
+      const value = JSON.parse(raw);
+      const cleared = strip(value);
+      if (!cleared) return;
+      freed += cleared;
+      localStorage.setItem(key, JSON.stringify(value));
+      invalidate(key);
+    } catch {
+      // this key stays as it was
+    }
+  };
+  rewrite("payments", stripOldProofs);
+  rewrite("ledger", (value) => stripOldProofs(value) + stripPictures(value));
+  rewrite("jobs", stripPictures);
+  rewrite("savedInvoices", stripPictures);
+  for (const key of ["qa_media_cache", "portfolioCache"]) {
+    try {
+      freed += localStorage.getItem(key)?.length ?? 0;
+      localStorage.removeItem(key);
+    } catch {
+      // nothing to remove
+    }
+  }
+  return freed;
+}
+
+function softRefreshUI(): boolean {
+  invalidate();
+  try {
+    const assets = published<{ softRefresh(reason: string): boolean }>("AppCache");
+    if (assets) return assets.softRefresh("AppDB");
+  } catch {
+    // the page's own redraw is left
+  }
+  const redraw = published<() => void>("renderAll") ?? published<() => void>("render");
+  try {
+    redraw?.();
+    return !!redraw;
+  } catch {
+    return false;
+  }
+}
+
+/** Binds the page events: other code's direct writes, and the page being hidden or left. */
+export function startStore(): void {
+  window.addEventListener("pelmaro-data-changed", () => {
+    invalidate();
+    try {
+      published<{ softRefresh(reason: string): boolean }>("AppCache")?.softRefresh("data-changed");
+    } catch {
+      // the next draw reads the new records
+    }
+  });
+  const flushAll = () => void flush();
+  window.addEventListener("beforeunload", flushAll);
+  window.addEventListener("pagehide", flushAll);
+  document.addEventListener("visibilitychange", () => document.hidden && flushAll());
+  // a page restored from the back-forward cache holds old arrays, and would write them back
+  window.addEventListener("pageshow", (event) => event.persisted && location.reload());
+}
+
+export const AppDB = {
+  get,
+  list,
+  setSync,
+  setQuiet,
+  set,
+  flush,
+  dropPending,
+  atomically,
+  remove,
+  invalidate,
+  unreadable,
+  indexArray,
+  byCustomer,
+  findById,
+  storageSizeKB,
+  stats,
+  onChange: (listener: Listener) => void (typeof listener === "function" && listeners.push(listener)),
+  freeSpace,
+  softRefreshUI,
+};
+
+publish("AppDB", AppDB);

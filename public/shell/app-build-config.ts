@@ -1,0 +1,24 @@
+/** Which build this is. The administrator's copy is built with the variant "admin" and no locked role. */
+
+export interface AppBuild {
+  readonly variant: "user" | "admin";
+  readonly lockedRole: "user" | "admin" | "";
+  readonly versionName: string;
+  readonly bridgeFile: string;
+  readonly chatWsUrl: string;
+}
+
+declare const __VARIANT__: "user" | "admin" | undefined;
+declare const __VERSION__: string | undefined;
+
+const variant = typeof __VARIANT__ === "undefined" ? "user" : (__VARIANT__ ?? "user");
+
+const APP_BUILD: AppBuild = Object.freeze({
+  variant,
+  lockedRole: variant === "user" ? "user" : "",
+  versionName: (typeof __VERSION__ === "undefined" ? "" : __VERSION__) || "0.0.0",
+  bridgeFile: "bridge-store.json",
+  chatWsUrl: "",
+});
+
+Object.defineProperty(globalThis, "APP_BUILD", { value: APP_BUILD, enumerable: true });

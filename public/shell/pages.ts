@@ -1,0 +1,108 @@
+/** The one table of the application's pages: what the build makes of each, and which shell modules it runs. */
+
+/** Which parts of the application frame a page carries. */
+export type Frame =
+  /** Top bar, menu, content and the page's own bottom buttons. */
+  | "full"
+  /** As full, without bottom buttons. */
+  | "main"
+  /** Top bar and menu; the page lays out its own content. */
+  | "bar"
+  /** As bar, with bottom buttons. */
+  | "bar-buttons"
+  /** The page's own header holds the menu button; the build adds only the menu. */
+  | "own"
+  /** No application frame. */
+  | "none";
+
+type ShellModule = "menu" | "back" | "hold" | "bar";
+
+export interface PageEntry {
+  /** The folder below `public/` with the page's body and its entry module. */
+  area: string;
+  title: string;
+  frame: Frame;
+  shell: readonly ShellModule[];
+  /** The web view is asked not to keep the page in its cache. */
+  noCache?: boolean;
+  /** The side panel starts with this plain heading in place of the user card. */
+  menuHeading?: string;
+  /** The top bar has no menu button. */
+  noMenuButton?: boolean;
+}
+
+const ALL = ["menu", "back", "hold", "bar"] as const;
+const NO_HOLD = ["menu", "back", "bar"] as const;
+const MENU_BACK = ["menu", "back"] as const;
+const BACK = ["back"] as const;
+
+const page = (
+  area: string,
+  title: string,
+  frame: Frame,
+  shell: readonly ShellModule[] = [],
+  more: Partial<PageEntry> = {},
+): PageEntry => ({ area, title, frame, shell, ...more });
+
+export const PAGES: Record<string, PageEntry> = {
+  index: page("shell", "پلمارو", "none", [], { noCache: true }),
+  app: page("shell", "میز کار", "main", ALL, { noCache: true }),
+  "app-dashboard-redesign": page("shell", "میز کار", "main", MENU_BACK),
+  about: page("shell", "اطلاعات", "full", MENU_BACK),
+  contact: page("shell", "تماس با ما", "full", MENU_BACK, { noMenuButton: true }),
+  privacy: page("shell", "حریم خصوصی", "own", MENU_BACK),
+  trash: page("core", "سطل زباله", "own", NO_HOLD),
+  admin: page("core", "مدیر", "none", BACK),
+  user: page("core", "کاربر", "none", BACK),
+  customers: page("customers", "مشتریها", "full", ALL),
+  customer_view: page("customers", "پروفایل مشتری", "main", ALL),
+  jobs: page("jobs", "کارها", "full", ALL),
+  invoice_select: page("invoices/builders", "فاکتور جدید", "bar-buttons", NO_HOLD),
+  invoice_nostalgic: page("invoices/builders", "فاکتور کلاسیک", "none", BACK),
+  invoice_builder_chooser: page("invoices/builders", "انتخاب فاکتورساز", "none", BACK),
+  invoice_settings: page("invoices/print", "تنظیمات فاکتور", "full", MENU_BACK),
+  invoice_view: page("invoices/print", "مشاهده فاکتور", "main", MENU_BACK),
+  invoices_list: page("invoices/print", "فاکتورها", "full", ALL),
+  workers: page("workers", "نیروهای کار", "full", ALL),
+  worker_view: page("workers", "پروفایل نیرو", "full", ALL),
+  monthly_report: page("workers", "گزارش مالی", "own", NO_HOLD, { menuHeading: "منو" }),
+  category_manager: page("catalogue", "لیست دستمزدها", "bar", NO_HOLD),
+  folder_view: page("catalogue", "پوشه", "none"),
+  item_view: page("catalogue", "آیتم", "main", MENU_BACK),
+  new_item: page("catalogue", "آیتم جدید", "full", MENU_BACK),
+  edit_item: page("catalogue", "ویرایش آیتم", "full", MENU_BACK),
+  login: page("social", "ورود", "main", MENU_BACK),
+  profile: page("social", "پروفایل", "main", NO_HOLD),
+  friends: page("social", "دوستان", "own", NO_HOLD),
+  user_profile: page("social", "پروفایل کاربر", "none", MENU_BACK),
+  workshop: page("social", "کارگاه مشترک", "none"),
+  chat: page("social", "چت", "main", NO_HOLD),
+  portfolio: page("community", "نمونه کارها", "full", ALL),
+  admin_activity: page("community", "فعالیت کاربران", "bar", NO_HOLD),
+  qa: page("community", "پرسش و پاسخ", "bar", NO_HOLD),
+  settings: page("settings", "تنظیمات", "full", NO_HOLD),
+  learning: page("settings", "آموزشی", "own", MENU_BACK, { noCache: true }),
+  articles: page("settings", "مقالات", "own", MENU_BACK, { menuHeading: "منو" }),
+  contracts: page("settings", "قراردادها", "full", MENU_BACK),
+  games: page("games", "سرگرمی", "bar", NO_HOLD),
+};
+
+/** The names of the pages that this build ships; the build fills it in. */
+declare const __SHIPPED__: readonly string[];
+
+/** True when an address leads to a page of this build; a tool or menu entry of another is left out. */
+export function isShipped(href: string): boolean {
+  const name = href.replace(/[?#].*$/, "").replace(/\.html$/, "");
+  return typeof __SHIPPED__ === "undefined" || __SHIPPED__.includes(name);
+}
+
+/** The page's own name, from its address: "customers" on customers.html. */
+export function currentPage(path = location.pathname): string {
+  const file = path.slice(path.lastIndexOf("/") + 1).replace(/\.html$/i, "");
+  return file && file !== "index" ? file : "app";
+}
+
+/** Opens a page by name, with an optional query. */
+export function openPage(name: string, query?: Record<string, string>): void {
+  location.href = `${name}.html${query ? `?${new URLSearchParams(query)}` : ""}`;
+}

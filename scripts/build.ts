@@ -1,0 +1,149 @@
+import { existsSync } from "node:fs";
+import { copyFile, mkdir, readdir, readFile, rm, writeFile } from "node:fs/promises";
+import { join, relative } from "node:path";
+import { fileURLToPath } from "node:url";
+import { type BuildOptions, build as bundle } from "esbuild";
+import { PAGES, type PageEntry } from "../public/shell/pages.ts";
+
+const root = fileURLToPath(new URL("..", import.meta.url));
+const source = join(root, "public");
+
+export interface BuildChoice {
+  /** Where the web folder is written. */
+  out?: string;
+  variant?: "user" | "admin";
+}
+
+/** Writes the whole web folder, flat: each page with its script and style, and the shared files. */
+export async function build({ out = join(root, "dist"), variant = "user" }: BuildChoice = {}): Promise<void> {
+  const shipped = Object.keys(PAGES).filter((name) => existsSync(entryOf(name)));
+  const version = JSON.parse(await readFile(join(root, "package.json"), "utf8")).version;
+  const options: BuildOptions = {
+    bundle: true,
+    minify: true,
+    charset: "utf8",
+    target: ["chrome90"],
+    legalComments: "none",
+    logLevel: "warning",
+    outdir: out,
+    define: {
+      __SHIPPED__: JSON.stringify(shipped),
+      __VARIANT__: JSON.stringify(variant),
+      __VERSION__: JSON.stringify(version),
+    },
+  };
+  await rm(out, { recursive: true, force: true });
+  await mkdir(out, { recursive: true });
+
+  const head = await headScript(options);
+  // one bundle a page: a page then loads a single file, and only what is imported on demand stands apart
+  await Promise.all([
+    ...shipped.map((name) =>
+      bundle({
+        ...options,
+        entryPoints: [entryOf(name)],
+        format: "esm",
+        splitting: true,
+        chunkNames: `${name}-[hash]`,
+        loader: { ".wasm": "file" },
+      }),
+    ),
+    bundle({
+      ...options,
+      entryPoints: [join(source, "shell/style.css"), ...shipped.map(styleOf).filter(existsSync)],
+      outbase: undefined,
+      entryNames: "[name]",
+      assetNames: "[name]",
+      loader: { ".woff2": "file" },
+    }),
+    copyFile(join(source, "shell/icon.svg"), join(out, "icon.svg")),
+    ...shipped.map(async (name) => writeFile(join(out, `${name}.html`), await pageHtml(name, head))),
+  ]);
+}
+
+const entryOf = (name: string) => join(source, PAGES[name]!.area, `${name}.ts`);
+const styleOf = (name: string) => join(source, PAGES[name]!.area, `${name}.css`);
+const bodyOf = (name: string) => join(source, PAGES[name]!.area, `${name}.html`);
+
+/** What runs before the first paint: the theme marks and the build record, small enough to stand in the page. */
+async function headScript(options: BuildOptions): Promise<string> {
+  const { outputFiles } = await bundle({
+    ...options,
+    write: false,
+    format: "iife",
+    stdin: {
+      contents: 'import "./early-theme.ts"; import "./app-build-config.ts";',
+      resolveDir: join(source, "shell"),
+    },
+  });
+  return outputFiles![0]!.text.trim();
+}
+
+/**
+ * A page's body file holds its content. Parts that belong elsewhere in the frame follow a line of their own:
+ * `<!-- top -->` for the top bar, `<!-- bottom -->` for the bottom buttons, `<!-- outside -->` for sheets and
+ * menus beside the content, `<!-- head -->` for the head.
+ */
+async function pageHtml(name: string, headScript: string): Promise<string> {
+  const entry = PAGES[name]!;
+  const parts: Record<string, string> = { content: "" };
+  let part = "content";
+  for (const line of existsSync(bodyOf(name)) ? (await readFile(bodyOf(name), "utf8")).split("\n") : []) {
+    const mark = /^<!-- (top|bottom|outside|head) -->$/.exec(line);
+    if (mark) part = mark[1]!;
+    else parts[part] = `${parts[part] ?? ""}${line}\n`;
+  }
+  const noCache = entry.noCache
+    ? '<meta http-equiv="Cache-Control" content="no-cache, no-store, must-revalidate">\n'
+    : "";
+  const ownStyle = existsSync(styleOf(name)) ? `<link rel="stylesheet" href="${name}.css">\n` : "";
+  return `<!doctype html>
+<html lang="fa" dir="rtl">
+<head>
+<meta charset="utf-8">
+<meta name="viewport" content="width=device-width, initial-scale=1, viewport-fit=cover">
+${noCache}<title>${entry.title}</title>
+<link rel="icon" href="icon.svg">
+<script>${headScript}</script>
+<link rel="stylesheet" href="style.css">
+${ownStyle}${parts.head ?? ""}<script type="module" src="${name}.js"></script>
+</head>
+<body>
+${frame(entry, parts)}</body>
+</html>
+`;
+}
+
+function frame(entry: PageEntry, parts: Record<string, string>): string {
+  const { frame: kind, title } = entry;
+  const outside = parts.outside ?? "";
+  if (kind === "none") return parts.content + outside;
+  const button = entry.noMenuButton
+    ? ""
+    : '<button id="menuButton" class="icon-btn" type="button" aria-label="منو">☰</button>\n';
+  const top =
+    kind === "own" ? "" : `<header id="topBar">\n${button}<h1>${title}</h1>\n${parts.top ?? ""}</header>\n`;
+  const header = entry.menuHeading
+    ? `<h3>${entry.menuHeading}</h3>`
+    : '<div id="sideMenuHeader">پلمارو</div>';
+  const menu = `<div id="sideMenuOverlay"></div>
+<aside id="sideMenu">${header}<nav></nav></aside>\n`;
+  const content =
+    kind === "full" || kind === "main" ? `<main id="mainContent">\n${parts.content}</main>\n` : parts.content;
+  const buttons =
+    kind === "full" || kind === "bar-buttons"
+      ? `<div id="bottomButtons">\n${parts.bottom ?? ""}</div>\n`
+      : "";
+  return top + menu + content + buttons + outside;
+}
+
+/** The files of a web folder, as the offline copy lists them. */
+export async function shippedFiles(out: string): Promise<string[]> {
+  const files = await readdir(out, { recursive: true });
+  return files.map((file) => relative(out, join(out, file))).sort();
+}
+
+if (process.argv[1] === fileURLToPath(import.meta.url)) {
+  await build({ variant: process.env.PELMARO_VARIANT === "admin" ? "admin" : "user" });
+  console.log("dist/ is built");
+}

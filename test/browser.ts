@@ -1,0 +1,139 @@
+/**
+ * Opens the built application in Chromium at phone size: on a store of the test's own, at a fixed time, with every
+ * dialog recorded. An error on the page fails the test that caused it.
+ */
+import assert from "node:assert/strict";
+import { mkdtemp, rm } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { after, afterEach, before } from "node:test";
+import { fileURLToPath } from "node:url";
+import { type Browser, type BrowserContext, chromium, type Dialog, type Page } from "playwright-core";
+import { type Host, startHost } from "../host/server.ts";
+import { ASSET_VERSION } from "../public/shell/asset-version.ts";
+import { findChromium } from "../scripts/chromium.mjs";
+
+export interface OpenChoice {
+  /** The stored records, by key; texts are stored as they are. */
+  store?: Record<string, unknown>;
+  /** The page's time, which then runs on; a test can move it with `page.clock`. */
+  now?: string;
+  query?: string;
+  /** Answers to the confirm and prompt dialogs in turn; true accepts, false cancels, a text is typed. Default: accept. */
+  answers?: (boolean | string)[];
+  /** Whether the page has the phone's bridge (default) or runs as in a plain browser. */
+  bridge?: boolean;
+  timezone?: string;
+}
+
+export interface OpenPage {
+  page: Page;
+  context: BrowserContext;
+  /** Texts of the dialogs shown so far. */
+  dialogs: string[];
+  /** Errors of the page so far; a test that expects some empties it. */
+  errors: string[];
+  /** What is stored under a key, parsed. */
+  stored<T = any>(key: string): Promise<T>;
+}
+
+export const NOW = "2025-06-10T08:00:00Z";
+
+let browser: Browser;
+let files: string;
+const hosts = new Map<boolean, Host>();
+const opened: { context: BrowserContext; errors: string[] }[] = [];
+
+/** Call once at the top of a test file that opens pages. */
+export function useBrowser(): void {
+  before(async () => {
+    files = await mkdtemp(join(tmpdir(), "phone-"));
+    browser = await chromium.launch({
+      executablePath: findChromium() ?? undefined,
+      args: [
+        "--disable-quic",
+        "--disable-background-networking",
+        "--disable-component-update",
+        "--disable-sync",
+      ],
+    });
+  });
+  afterEach(async () => {
+    const errors = opened.flatMap((one) => one.errors);
+    await Promise.all(opened.splice(0).map(({ context }) => context.close()));
+    assert.deepEqual(errors, [], "errors on the page");
+  });
+  after(async () => {
+    await browser.close();
+    for (const host of hosts.values()) await host.close();
+    await rm(files, { recursive: true, force: true });
+  });
+}
+
+/** The folder that stands for the phone's Download folder. */
+export const phoneFolder = (): string => files;
+
+export async function hostAddress(bridge = true): Promise<string> {
+  let host = hosts.get(bridge);
+  if (!host) {
+    const web = fileURLToPath(new URL("../dist", import.meta.url));
+    host = await startHost({ web, files, bridge, port: 0 });
+    hosts.set(bridge, host);
+  }
+  return host.address;
+}
+
+export async function open(name: string, choice: OpenChoice = {}): Promise<OpenPage> {
+  const address = await hostAddress(choice.bridge);
+  const context = await browser.newContext({
+    viewport: { width: 360, height: 740 },
+    deviceScaleFactor: 2,
+    hasTouch: true,
+    isMobile: true,
+    locale: "fa-IR",
+    timezoneId: choice.timezone ?? "Asia/Tehran",
+    serviceWorkers: "allow",
+  });
+  const errors: string[] = [];
+  const dialogs: string[] = [];
+  opened.push({ context, errors });
+  const answers = [...(choice.answers ?? [])];
+  context.on("page", (page) => {
+    page.on("pageerror", (error) => errors.push(String(error.stack ?? error)));
+    page.on("console", (message) => {
+      if (message.type() === "error") errors.push(`${message.text()} ${message.location().url}`);
+    });
+    page.on("dialog", (dialog) => answer(dialog, dialogs, answers));
+  });
+  const seeded = Object.fromEntries(
+    Object.entries({
+      pelmaro_asset_ver: ASSET_VERSION,
+      pelmaro_perms_asked: "1",
+      pelmaro_folders_ok: "1",
+      ...choice.store,
+    }).map(([key, value]) => [key, typeof value === "string" ? value : JSON.stringify(value)]),
+  );
+  await context.addInitScript((texts) => {
+    if (!location.protocol.startsWith("http") || window.top !== window) return;
+    if (sessionStorage.getItem("test_seeded")) return;
+    sessionStorage.setItem("test_seeded", "1");
+    for (const [key, text] of Object.entries(texts)) localStorage.setItem(key, text);
+  }, seeded);
+  const page = await context.newPage();
+  await page.clock.install({ time: choice.now ?? NOW });
+  await page.goto(`${address}/${name}.html${choice.query ? `?${choice.query}` : ""}`);
+  return {
+    page,
+    context,
+    dialogs,
+    errors,
+    stored: (key) => page.evaluate((name) => JSON.parse(localStorage.getItem(name) ?? "null"), key),
+  };
+}
+
+async function answer(dialog: Dialog, dialogs: string[], answers: (boolean | string)[]): Promise<void> {
+  dialogs.push(dialog.message());
+  const given = dialog.type() === "alert" ? true : (answers.shift() ?? true);
+  if (given === false) await dialog.dismiss();
+  else await dialog.accept(typeof given === "string" ? given : undefined);
+}

@@ -1,0 +1,55 @@
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import {
+  formatDate,
+  formatIsoFa,
+  formatJalali,
+  gregorianToJalali,
+  isoToJalaliParts,
+  jalaliMonthDays,
+  jalaliPartsToIso,
+} from "../public/common/jalali.ts";
+import { formatNumber, parseNumber } from "../public/common/money.ts";
+
+test("Jalali dates around the turn of the year, and every day from 1900 to 2100 there and back", () => {
+  for (const [iso, jalali] of [
+    ["2025-03-20", "1403/12/30"],
+    ["2025-03-21", "1404/1/1"],
+    ["2024-03-19", "1402/12/29"],
+    ["2024-03-20", "1403/1/1"],
+  ] as const) {
+    assert.equal(formatIsoFa(iso), jalali);
+  }
+  const last = Date.UTC(2100, 11, 31);
+  for (let time = Date.UTC(1900, 0, 1); time <= last; time += 86_400_000) {
+    const iso = new Date(time).toISOString().slice(0, 10);
+    const { jy, jm, jd } = isoToJalaliParts(iso);
+    if (jalaliPartsToIso(jy, jm, jd) !== iso) assert.fail(iso);
+  }
+  const leap = Array.from({ length: 18 }, (_, i) => 1395 + i).filter(
+    (year) => jalaliMonthDays(year, 12) === 30,
+  );
+  assert.deepEqual(leap, [1395, 1399, 1403, 1408, 1412]);
+  assert.deepEqual(gregorianToJalali(2025, 6, 10), { jy: 1404, jm: 3, jd: 20 });
+});
+
+test("date texts", () => {
+  assert.equal(formatJalali("2024-03-20"), "1 فروردین 1403");
+  assert.equal(formatDate("2024-03-20T12:00:00Z"), "۱۴۰۳/۱/۱");
+  assert.equal(formatDate(""), "—");
+  assert.equal(formatDate("فردا"), "فردا");
+});
+
+test("amounts as money fields read and write them", () => {
+  for (const [value, text, number] of [
+    [1234567, "1,234,567", 1234567],
+    ["12,500 تومان", "12,500", 12500],
+    [0, "", 0],
+    ["0012", "0,012", 12],
+    ["-500", "500", 500],
+    ["۱۲۳", "", 0],
+  ] as const) {
+    assert.equal(formatNumber(value), text);
+    assert.equal(parseNumber(value), number);
+  }
+});
