@@ -21,9 +21,13 @@ const steps = [
   () => run(process.execPath, ["node_modules/@biomejs/biome/bin/biome", "check", "--error-on-warnings", "."]),
   () => runTs("scripts/build.ts"),
   () =>
-    run(process.execPath, ["--import", "tsx", "--test", "--test-reporter=spec", "--test-concurrency=6", ...files], {
-      env: { ...process.env, CHROMIUM },
-    }),
+    run(
+      process.execPath,
+      ["--import", "tsx", "--test", "--test-reporter=spec", "--test-concurrency=6", ...files],
+      {
+        env: { ...process.env, CHROMIUM },
+      },
+    ),
 ];
 for (const step of steps) {
   const status = step();
