@@ -33,6 +33,23 @@ export interface AndroidShare {
 
 /** The shell's native plugins. Each may be missing, as on a plain browser. */
 export interface PhonePlugins {
+  isNativePlatform?(): boolean;
+  Geolocation?: { requestPermissions?(): unknown };
+  Microphone?: { requestPermissions?(): unknown };
+  Permissions?: { request?(wanted: { name: string } | { permissions: string[] }): unknown };
+  Filesystem?: {
+    writeFile(file: {
+      path: string;
+      data: string;
+      directory: "CACHE";
+      encoding: "utf8";
+      recursive: boolean;
+    }): Promise<unknown>;
+    getUri(file: { path: string; directory: "CACHE" }): Promise<{ uri?: string }>;
+  };
+  Share?: {
+    share(what: { title: string; text: string; url?: string; dialogTitle: string }): Promise<unknown>;
+  };
   App?: {
     addListener(event: "backButton", listener: () => void): unknown;
     exitApp(): void;

@@ -1,3 +1,6 @@
+import { startNativeIO } from "../media/native-io.ts";
 import { startScreen } from "./screen.ts";
 
-startScreen(() => {});
+startScreen(() => {
+  startNativeIO();
+});
