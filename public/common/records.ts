@@ -251,3 +251,31 @@ export interface CatalogFolder {
   favorite?: boolean;
   fromOfficial?: boolean;
 }
+
+/** What a device said of a catalogue item; on the device it is filed under the item's key. */
+interface ItemFeedback {
+  id: string;
+  author: string;
+  deviceId: string;
+  at: string;
+  /** It came from the online feed. */
+  remote?: boolean;
+  /** It came from an activity file. */
+  fromCommunity?: boolean;
+}
+
+export interface ItemComment extends ItemFeedback {
+  text: string;
+  /** One reaction a device, by its id. */
+  reactions: Record<string, string>;
+}
+
+/** A price that its author thinks fairer. */
+export interface PriceTip extends ItemFeedback {
+  price: number;
+  note?: string;
+  /** "up" or "down", one a device, by its id. */
+  votes: Record<string, string>;
+  likes?: number;
+  dislikes?: number;
+}

@@ -1,0 +1,11 @@
+import { startScreen } from "../shell/screen.ts";
+import { AppMode } from "./app-mode.ts";
+import type { Role } from "./role.ts";
+
+/** A role page: takes the role and makes way for the home page. Where the build fixes the role it only leads home. */
+export function enterRole(role: Role): void {
+  startScreen(() => {
+    if (AppMode.setRole(role)) location.replace("app.html");
+    else alert("نقش ذخیره نشد — حافظه دستگاه پر است.");
+  });
+}
