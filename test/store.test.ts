@@ -91,4 +91,13 @@ test("a step over several keys is stored whole or not at all", () => {
   assert.equal(done, false);
   assert.deepEqual(stored("payments"), [{ id: 1 }]);
   assert.deepEqual(AppDB.list("payments"), [{ id: 1 }]);
+
+  const careless = AppDB.atomically(() => {
+    AppDB.setSync("payments", []);
+    for (const key of ["ledger", "jobs"]) AppDB.setSync(key, ["x".repeat(300)]);
+    return "done";
+  });
+  assert.equal(careless, null, "a failed write counts even where the step does not look");
+  assert.deepEqual(stored("payments"), [{ id: 1 }]);
+  assert.equal(alerts.length, 1);
 });

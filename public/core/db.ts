@@ -33,6 +33,10 @@ const listeners: Listener[] = [];
 const damaged = new Set<string>();
 /** Texts as they were before the running all-or-nothing step; null while none runs. */
 let undo: Map<string, string | null> | null = null;
+/** Keys of the running step whose last write failed: with one left at its end the step is off. */
+const failed = new Set<string>();
+/** The user has been told so; the writes after it fail silently. */
+let stepTold = false;
 
 const say = (text: string) => {
   if (typeof alert === "function") alert(text);
@@ -125,6 +129,7 @@ function notify(key: string): void {
 
 function stored(key: string, value: unknown, rawLen: number): true {
   cache.set(key, { value, rawLen });
+  failed.delete(key);
   forgetIndexes(key);
   cancelPending(key);
   notify(key);
@@ -145,6 +150,7 @@ function write(key: string, value: unknown, quiet: boolean): boolean {
   }
   if (text === undefined) {
     console.error("[AppDB] stringify failed", key);
+    failed.add(key);
     return false;
   }
   if (undo && !undo.has(key)) undo.set(key, read(key).raw);
@@ -168,11 +174,13 @@ function write(key: string, value: unknown, quiet: boolean): boolean {
     }
   }
   console.warn("[AppDB] quota/set failed", key);
-  if (!quiet) {
+  if (!quiet && !(undo && stepTold)) {
+    stepTold = true;
     say(
       "ذخیره کامل نشد — حافظه دستگاه پر است.\nبکآپ بگیرید و چند عکس قدیمی را حذف کنید، بعد دوباره تلاش کنید.",
     );
   }
+  failed.add(key);
   return false;
 }
 
@@ -182,15 +190,21 @@ const setSync = (key: string, value: unknown): boolean => write(key, value, fals
 const setQuiet = (key: string, value: unknown): boolean => write(key, value, true);
 
 /**
- * Runs a step that writes several keys, all or nothing: when it answers false or null, or throws, every key it
- * wrote gets its former text back and the page's copies are dropped, changes made in place included.
+ * Runs a step that writes several keys, all or nothing: when it answers false or null, throws, or a key could not
+ * be written, every key it wrote gets its former text back and the page's copies are dropped, changes made in place
+ * included. After a failed write the answer is false for a step that answers true or false, else null.
  */
-function atomically<T>(step: () => T): T {
+function atomically(step: () => boolean): boolean;
+function atomically<T>(step: () => T): T | null;
+function atomically<T>(step: () => T): T | false | null {
   if (undo) return step();
   undo = new Map();
-  let result: T;
+  stepTold = false;
+  failed.clear();
+  let result: T | false | null;
   try {
     result = step();
+    if (failed.size) result = typeof result === "boolean" ? false : null;
     if (result === false || result === null) putBack(undo);
   } catch (error) {
     putBack(undo);
