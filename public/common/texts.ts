@@ -1,0 +1,32 @@
+/**
+ * Small settings and hand-offs between pages. They are stored as plain text, not as JSON, so they do not go through
+ * `AppDB`.
+ */
+
+export function getText(key: string, fallback = ""): string {
+  try {
+    return localStorage.getItem(key) || fallback;
+  } catch {
+    return fallback;
+  }
+}
+
+export function setText(key: string, text: string): boolean {
+  try {
+    localStorage.setItem(key, text);
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+/** Reads a hand-off and removes it, so that it works once. */
+export function takeText(key: string): string {
+  const text = getText(key);
+  try {
+    localStorage.removeItem(key);
+  } catch {
+    // nothing to remove
+  }
+  return text;
+}

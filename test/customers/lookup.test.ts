@@ -1,0 +1,81 @@
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import {
+  changeCustomer,
+  createCustomerProfile,
+  findCustomerByPhone,
+  getCustomerPhonesArr,
+  giveCustomersIds,
+  sortCustomers,
+  suggestCustomers,
+} from "../../public/customers/lookup.ts";
+import { phone, seed, stored } from "../store.ts";
+
+const reza = { id: "c_1", name: "رضا احمدی", phone: "0912 111-2233", phones: ["0912 111-2233", "021"] };
+
+test("a customer is found by the first number, however it is spaced", () => {
+  seed({ customers: [{ id: "c_0", name: "بی شماره", phone: "" }, reza] });
+  assert.equal(findCustomerByPhone("(0912) 1112233")?.id, "c_1");
+  for (const other of ["021", "", "  - "]) assert.equal(findCustomerByPhone(other), null);
+});
+
+test("numbers are read from every form that records hold them in", () => {
+  for (const [customer, numbers] of [
+    [{ phones: ["1", "", "2"], phone: "9" }, ["1", "2"]],
+    [{ phones: [{ number: "1" }, { value: "2" }, { phone: "3" }] }, ["1", "2", "3"]],
+    [{ phones: [], phone: "9" }, ["9"]],
+    [{ phone: "" }, []],
+  ] as const) {
+    assert.deepEqual(getCustomerPhonesArr(customer as never), numbers);
+  }
+});
+
+test("a new number becomes the first of the customer's numbers", () => {
+  seed({ customers: [reza, { id: "c_2", name: "مریم", phone: "1" }] });
+  changeCustomer("c_1", { name: "رضا", phone: "0935" });
+  changeCustomer("c_2", { phone: "2" });
+  assert.deepEqual(stored("customers"), [
+    { id: "c_1", name: "رضا", phone: "0935", phones: ["0935", "021"] },
+    { id: "c_2", name: "مریم", phone: "2" },
+  ]);
+  phone.limit = 0;
+  assert.equal(changeCustomer("c_2", { phone: "3" }), null);
+  assert.equal(findCustomerByPhone("2")?.id, "c_2", "a refused change leaves the page's copy as it was");
+});
+
+test("suggestions are the first eight in stored order", () => {
+  const many = Array.from({ length: 10 }, (_, i) => ({ id: `c_${i}`, name: `Ali ${i}`, phone: "" }));
+  seed({ customers: [reza, ...many] });
+  assert.deepEqual(
+    suggestCustomers(" ali ").map(({ id }) => id),
+    many.slice(0, 8).map(({ id }) => id),
+  );
+  assert.deepEqual(suggestCustomers("  "), []);
+});
+
+test("favourites come first in both directions, and equal names keep their order", () => {
+  const list = [
+    { id: "1", name: "پروین" },
+    { id: "2", name: "آرش" },
+    { id: "3", name: "یاسر", favorite: true },
+    { id: "4", name: "آرش" },
+  ];
+  const order = (descending: boolean) => sortCustomers(list, descending).map(({ id }) => id);
+  assert.deepEqual(order(false), ["3", "2", "4", "1"]);
+  assert.deepEqual(order(true), ["3", "1", "2", "4"]);
+});
+
+test("customers without an id get one, and an unreadable list stays as it is", () => {
+  seed({ customers: [{ name: "الف", phone: "" }, reza] });
+  giveCustomersIds();
+  const [first, second] = stored<{ id: string }[]>("customers");
+  assert.match(first!.id, /^c_\d+_0$/);
+  assert.equal(second!.id, "c_1");
+
+  seed({ customers: "[{broken" });
+  giveCustomersIds();
+  assert.equal(phone.getItem("customers"), "[{broken");
+  createCustomerProfile("", " 1 ");
+  const [made] = stored<{ name: string; phone: string }[]>("customers");
+  assert.deepEqual([made!.name, made!.phone], ["مشتری", "1"]);
+});
