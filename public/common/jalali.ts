@@ -108,6 +108,18 @@ export function todayUtc(now = new Date()): string {
   return now.toISOString().slice(0, 10);
 }
 
+/** The day so many days after a year-month-day text. */
+export function addDays(iso: string, days: number): string {
+  const day = new Date(`${iso.slice(0, 10)}T12:00:00Z`);
+  day.setUTCDate(day.getUTCDate() + days);
+  return day.toISOString().slice(0, 10);
+}
+
+/** Days from one year-month-day text to another; NaN when one of them is no date. */
+export function daysBetween(from: string, to: string): number {
+  return Math.round((Date.parse(to.slice(0, 10)) - Date.parse(from.slice(0, 10))) / 86_400_000);
+}
+
 /** Jalali parts of a year-month-day text; an empty one means today. */
 export function isoToJalaliParts(iso?: string | null): JalaliDay {
   const [gy = 0, gm = 0, gd = 0] = (iso || todayLocal()).slice(0, 10).split("-").map(Number);

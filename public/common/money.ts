@@ -15,6 +15,16 @@ export function parseNumber(value: unknown): number {
   return Number(digitsOf(value)) || 0;
 }
 
+/** A text with its Persian and Arabic-Indic digits as Latin ones. */
+export function latinDigits(text: string): string {
+  return text.replace(/[۰-۹٠-٩]/g, (digit) => String(digit.charCodeAt(0) & 15));
+}
+
+/** A typed count, price or percent: digits of any kind, a decimal point; 0 when it cannot be read. */
+export function readNumber(value: unknown): number {
+  return Number(latinDigits(String(value ?? "")).replace(/[^0-9.-]/g, "")) || 0;
+}
+
 /** A number with Persian digits and grouping. */
 export function faDigits(value: number): string {
   return faNumber.format(Math.round(value) || 0);

@@ -97,6 +97,8 @@ export interface InvoiceLine {
   discMode?: "fixed" | "percent";
   note?: string;
   showNote?: boolean;
+  /** The amount after its discount, as the classic builder and the quick invoice write it. */
+  total?: number;
 }
 
 /** How an invoice bears on its job's amount; the ledger sets these together. */
@@ -135,12 +137,39 @@ export interface Invoice extends InvoiceLink {
   payCash?: number;
   payCheck?: number;
   media?: MediaItem[];
+  /** The form of the record. In a classic ("nostalgic") one `discount` holds the line discounts as well. */
   builder?: "modern" | "nostalgic";
   createdAt?: string;
   /** Written by the ledger. */
   paidAmount?: Amount;
   settledDiscount?: Amount;
   status?: PayStatus;
+  /** The pay state as the user marked it in the classic builder. */
+  payStatus?: PayStatus;
+  /** The printed date of a classic record, "1404/01/05"; its `date` is the day it was saved. */
+  jalaliDate?: string;
+  currency?: string;
+  itemDiscount?: number;
+  /** The classic invoice discount as an amount; `globalDisc` is what was typed, an amount or a percent. */
+  globalDiscount?: number;
+  globalDisc?: number;
+  globalDiscMode?: "fixed" | "percent";
+  globalDiscOn?: boolean;
+  /** Taken off the total to round it; already missing from `total`. */
+  roundCut?: number;
+  customerPhone?: string;
+  customerAddress?: string;
+  sellerName?: string;
+  sellerPhone?: string;
+  sellerAddress?: string;
+  bizName?: string;
+  bizPhone?: string;
+  bizAddress?: string;
+  payName?: string;
+  payCard?: string;
+  payAccount?: string;
+  payIban?: string;
+  note?: string;
 }
 
 /** One share of a payment. */

@@ -1,0 +1,181 @@
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import type { Invoice, InvoiceLine } from "../../public/common/records.ts";
+import {
+  type ClassicForm,
+  classicForm,
+  classicRecord,
+  classicTotals,
+} from "../../public/invoices/classic.ts";
+import {
+  formTotals,
+  invoiceDiscount,
+  invoiceForm,
+  invoiceRecord,
+  lineNet,
+  linesOf,
+  storedTotals,
+  totalsOf,
+} from "../../public/invoices/invoice.ts";
+import { loadSettings, resolvePayInfo } from "../../public/invoices/settings.ts";
+import { seed } from "../store.ts";
+
+const line = (count: number, price: number, more: Partial<InvoiceLine> = {}): InvoiceLine => ({
+  name: "کابل",
+  unit: "متر",
+  count,
+  qty: count,
+  price,
+  discount: 0,
+  discountPercent: 0,
+  discMode: "fixed",
+  ...more,
+});
+const percent = (discountPercent: number) => ({ discMode: "percent" as const, discountPercent });
+
+test("totals: percents round to whole toman, discounts never make a debt of the seller", () => {
+  const cases: [string, InvoiceLine[], object, object][] = [
+    ["percent of a line", [line(3, 333, percent(10))], {}, { subtotal: 999, lineDiscount: 100, total: 899 }],
+    [
+      "a line's excess lowers the others",
+      [line(1, 1000, { discount: 1500 }), line(1, 2000)],
+      {},
+      { total: 1500 },
+    ],
+    ["more discount than goods", [line(1, 1000)], { discount: 5000, taxPercent: 9 }, { tax: 0, total: 0 }],
+    ["tax", [line(1, 1005)], { taxPercent: 9 }, { tax: 90, total: 1095 }],
+  ];
+  for (const [name, lines, rules, expected] of cases) {
+    const totals = totalsOf(lines, rules);
+    assert.deepEqual({ ...totals, ...expected }, totals, name);
+  }
+  assert.equal(lineNet(line(1, 1000, { discount: 1500 })), 0);
+});
+
+/** A classic sheet that uses every rule of its own: two discounts, tax, rounding, a row without a name, one of 0. */
+const sheet: ClassicForm = {
+  ...classicForm({ id: "new", date: "2025-03-25" }),
+  number: "12",
+  customerId: "c1",
+  customerName: "رضا",
+  currency: "ریال",
+  globalDiscOn: true,
+  globalDiscMode: "percent",
+  globalDisc: 10,
+  items: [
+    { name: "سیم", qty: "۱.۵", unit: "متر", price: 100_333, disc: 5, discMode: "percent", suggestPrice: 0 },
+    { name: "", qty: 2, unit: "عدد", price: 500, disc: 100, discMode: "fixed", suggestPrice: 0 },
+    { name: "کلید", qty: 0, unit: "عدد", price: 7000, disc: 0, discMode: "fixed", suggestPrice: 0 },
+    { name: "پریز", qty: 1, unit: "عدد", price: 3000, disc: 9000, discMode: "fixed", suggestPrice: 0 },
+  ],
+};
+const rules = { taxEnabled: true, taxPercent: 9, roundEnabled: true, roundAmount: 1000 };
+const classic = classicRecord("inv_1", sheet, rules);
+const modern = invoiceRecord(
+  "inv_2",
+  {
+    ...invoiceForm({ id: "" }),
+    date: "2025-03-25",
+    dueDays: 45,
+    taxPercent: 9,
+    invDiscount: 5000,
+    customerId: "anon",
+    items: [line(3, 333.5, percent(12.5)), line(1, 1000, { discount: 1500, note: "زرد" }), line(2, 45_000)],
+  },
+  {},
+);
+
+test("an invoice opened in either builder and saved untouched keeps its total and its printed amounts", () => {
+  // the settings have changed since the invoices were made
+  const settings = { taxEnabled: false, roundEnabled: true, roundAmount: 5000, discountEnabled: false };
+  const inModern = (stored: Invoice) => invoiceRecord(stored.id, invoiceForm(stored), settings, stored);
+  const inClassic = (stored: Invoice) => classicRecord(stored.id, classicForm(stored), settings, stored);
+  const quick = {
+    id: "q",
+    total: "250,000",
+    date: "2025-01-02",
+    items: [{ name: "بابت", qty: 1, price: 250_000 }],
+  };
+  assert.equal(classic.total, 141_000);
+  for (const stored of [classic, modern, quick as unknown as Invoice]) {
+    for (const road of [
+      [inModern],
+      [inClassic],
+      [inModern, inClassic],
+      [inClassic, inModern, inModern, inClassic],
+    ]) {
+      const saved = road.reduce((invoice, save) => save(invoice), stored);
+      assert.deepEqual(
+        storedTotals(saved),
+        storedTotals(stored),
+        `${stored.id} by ${road.map((save) => save.name)}`,
+      );
+      assert.equal(saved.total, storedTotals(stored).total);
+    }
+  }
+});
+
+test("after a change the rest of the record still counts: discount, tax, rounding and rows without a name", () => {
+  const form = invoiceForm(classic);
+  const before = formTotals(form, {}, classic);
+  form.items.push(line(1, 10_000));
+  const { subtotal, tax, roundCut } = formTotals(form, {}, classic);
+  assert.equal(subtotal, before.subtotal + 10_000);
+  assert.equal(tax, before.tax + 900);
+  assert.equal(roundCut, before.roundCut);
+  assert.equal(sum(linesOf(classic)), classic.subtotal);
+
+  const edited = classicForm(modern);
+  edited.items[2]!.qty = 1;
+  assert.equal(classicTotals(edited, {}, modern).tax, Math.round((1001 - 125 + 45_000 - 5000) * 0.09));
+});
+const sum = (lines: InvoiceLine[]) => lines.reduce((all, { count, price }) => all + count * price, 0);
+
+test("an edit keeps payments, pictures, dates and what it does not know", () => {
+  const stored = {
+    ...classic,
+    customerId: "",
+    createdAt: "2025-03-25T10:00:00Z",
+    paidAmount: 23_000,
+    media: [{ kind: "image", name: "a", mime: "image/png", size: 1 }],
+    fromOtherDevice: 7,
+  } as Invoice;
+  const saved = invoiceRecord(stored.id, invoiceForm(stored), {}, stored);
+  for (const field of [
+    "createdAt",
+    "paidAmount",
+    "media",
+    "fromOtherDevice",
+    "currency",
+    "roundCut",
+    "jalaliDate",
+  ]) {
+    assert.deepEqual(saved[field as keyof Invoice], stored[field as keyof Invoice], field);
+  }
+  assert.equal(saved.status, "partial");
+  assert.equal(saved.date, "2025-03-25", "the printed day, not the day of the classic save");
+  assert.equal(invoiceDiscount(saved), invoiceDiscount(stored));
+  assert.equal(invoiceForm(modern).dueDays, 45);
+  assert.equal(classicRecord("inv_2", classicForm(modern), {}, modern).items?.[1]?.note, "زرد");
+});
+
+test("settings: stored fields win, empty seller fields come from the lists, the payment text from its parts", () => {
+  seed();
+  assert.deepEqual(
+    [loadSettings().bizName, loadSettings().payInfo, loadSettings().nextNum],
+    ["پلمارو", "", 1001],
+  );
+  const names = { bizName: " ", bizNames: ["یک", "دو"] };
+  for (const [bizNameIdx, expected] of [
+    [1, "دو"],
+    [5, "یک"],
+  ] as const) {
+    seed({ invoiceSettings: { ...names, bizNameIdx, payCard: "6037991111111111", footer: "" } });
+    const settings = loadSettings();
+    assert.equal(settings.bizName, expected);
+    assert.equal(settings.payInfo, "کارت: 6037991111111111");
+    assert.equal(settings.footer, "");
+  }
+  assert.equal(resolvePayInfo({ payInfo: "آماده", payCard: "1" }), "آماده");
+  assert.equal(resolvePayInfo({}, { payInfo: "از فاکتور" }), "از فاکتور");
+});
