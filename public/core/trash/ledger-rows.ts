@@ -1,0 +1,55 @@
+import type { LedgerEntry } from "../../common/records.ts";
+import { AppDB } from "../db.ts";
+import { text } from "./entries.ts";
+
+/** The ledger rows of deleted records: void while the trash holds them, each with the reason that finds it again. */
+
+export function voidRows(
+  reason: string,
+  matches: (row: LedgerEntry) => boolean,
+  save = AppDB.setSync,
+): number {
+  let count = 0;
+  const rows = AppDB.list<LedgerEntry>("ledger").map((row) => {
+    if (!row || row.voided || !matches(row)) return row;
+    count++;
+    return { ...row, voided: true, voidReason: reason };
+  });
+  if (count) save("ledger", rows);
+  return count;
+}
+
+export const ofWorker = (id: string) => (row: LedgerEntry) =>
+  text(row.workerId) === id || (row.refType === "worker" && text(row.refId) === id);
+
+export function voidLedgerForWorker(workerId: string): number {
+  const id = text(workerId);
+  return id ? voidRows("worker_deleted", ofWorker(id)) : 0;
+}
+
+export function voidLedgerForCustomer(customerId: string): number {
+  const id = text(customerId);
+  return id ? voidRows("customer_deleted", (row) => text(row.customerId) === id) : 0;
+}
+
+export function voidLedgerForRef(refType: string, refId: string): number {
+  const id = text(refId);
+  if (!id) return 0;
+  return voidRows(`${refType}_deleted`, (row) => row.refType === refType && text(row.refId) === id);
+}
+
+/** Brings back the rows that the trash itself made void, with the record's present id. */
+export function reviveRows(
+  reason: string,
+  matches: (row: LedgerEntry) => boolean,
+  ids: Partial<LedgerEntry>,
+): boolean {
+  const revive = ({ voidReason: _, ...row }: LedgerEntry) => ({ ...row, ...ids, voided: false });
+  const rows = AppDB.list<LedgerEntry>("ledger");
+  const back = (row: LedgerEntry) => row?.voidReason === reason && matches(row);
+  if (!rows.some(back)) return true;
+  return AppDB.setQuiet(
+    "ledger",
+    rows.map((row) => (back(row) ? revive(row) : row)),
+  );
+}

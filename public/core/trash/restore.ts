@@ -1,0 +1,128 @@
+import { newId } from "../../common/ids.ts";
+import type {
+  CatalogFolder,
+  Customer,
+  Invoice,
+  Job,
+  LedgerEntry,
+  Payment,
+  Worker,
+} from "../../common/records.ts";
+import { spaceKey } from "../catalogue/spaces.ts";
+import { AppDB } from "../db.ts";
+import { accounting } from "./accounting.ts";
+import { get, isReadable, stored, type TrashEntry, type TrashPayload, text, WORKER_KEYS } from "./entries.ts";
+import { reviveRows } from "./ledger-rows.ts";
+
+type WithId = { id?: unknown };
+
+const RECOVERY_FOLDER = "بازیابیشده";
+
+/** Puts an entry's records back; false when that is not possible, and then the entry stays as it was. */
+export function restore(trashId: string): boolean {
+  const entry = get(trashId);
+  return !!entry && restoreEntry(entry);
+}
+
+export const restoreWorker = (entry?: TrashEntry | null): boolean =>
+  !!entry?.payload?.worker && restoreEntry(entry);
+
+function restoreEntry(entry: TrashEntry): boolean {
+  try {
+    return AppDB.atomically(() => {
+      const left = stored().filter((one) => text(one?.id) !== text(entry.id));
+      // the entry goes first: it makes the room that its records need
+      return AppDB.setQuiet("appTrash", left) && putBack(entry);
+    });
+  } catch (error) {
+    console.error("trash restore", error);
+    return false;
+  }
+}
+
+function putBack({ type, refId, payload }: TrashEntry): boolean {
+  const { worker, customer, invoice, job, payment } = payload ?? {};
+  switch (type) {
+    case "worker":
+      return !!worker && putBackWorker(refId, worker, payload);
+    case "customer":
+      return !!customer && putBackCustomer(refId, customer);
+    case "invoice":
+      return !!invoice && putBackDocument(type, refId, append("savedInvoices", invoice, "inv"));
+    case "job":
+      return !!job && putBackDocument(type, refId, append("jobs", job, "job"));
+    case "payment":
+      return !!payment && putBackPayment(payment);
+    case "folder":
+    case "item":
+    case "wage_batch":
+      return putBackWage(payload ?? {});
+    default:
+      return false;
+  }
+}
+
+function putBackCustomer(oldId: string, customer: Customer): boolean {
+  const back = append("customers", customer, "c");
+  const wasTheirs = (row: LedgerEntry) => text(row.customerId) === oldId;
+  return !!back && reviveRows("customer_deleted", wasTheirs, { customerId: text(back.id) });
+}
+
+function putBackDocument(type: "invoice" | "job", oldId: string, back: Invoice | Job | null): boolean {
+  const ofDocument = (row: LedgerEntry) => text(row.refId) === oldId;
+  return !!back && reviveRows(`${type}_deleted`, ofDocument, { refId: text(back.id) });
+}
+
+function putBackPayment(payment: Payment): boolean {
+  const back = append("payments", payment, "p");
+  return !!back && (accounting()?.restorePaymentToLedger(back) ?? true);
+}
+
+function putBackWorker(oldId: string, worker: Worker, payload: TrashPayload): boolean {
+  const back = append("workers", worker, "w");
+  if (!back) return false;
+  const id = text(back.id);
+  for (const [field, prefix] of Object.entries(WORKER_KEYS)) {
+    if (Array.isArray(payload[field]) && !AppDB.setQuiet(prefix + id, payload[field])) return false;
+  }
+  const wasTheirs = (row: LedgerEntry) => [oldId, id].includes(text(row.workerId || row.refId));
+  return reviveRows("worker_deleted", wasTheirs, { workerId: id, refId: id });
+}
+
+/** Adds the record at the end of its array, with a new id if another has taken its own. */
+function append<T extends WithId>(key: string, record: T, prefix: string): T | null {
+  if (!isReadable(key)) return null;
+  const records = AppDB.list<T>(key);
+  const clash = text(record.id) && isTaken(records, text(record.id));
+  const back = clash ? { ...record, id: freshId(prefix, records) } : record;
+  return AppDB.setQuiet(key, [...records, back]) ? back : null;
+}
+
+const isTaken = (records: WithId[], id: string) => records.some((record) => text(record?.id) === id);
+
+function freshId(prefix: string, records: WithId[]): string {
+  for (let time = Date.now(); ; time++) {
+    const id = `${prefix}_${time}`;
+    if (!isTaken(records, id)) return id;
+  }
+}
+
+function putBackWage({ space, key, folders = [], items = [] }: TrashPayload): boolean {
+  const target = spaceKey(key === "userCategories" || (!key && space === "mine") ? "mine" : "main");
+  if (!isReadable(target)) return false;
+  const cats = [...AppDB.list<CatalogFolder>(target)];
+  for (const folder of folders) {
+    const id = isTaken(cats, text(folder.id)) ? newId("f", (one) => isTaken(cats, one), 10_000) : folder.id;
+    cats.push({ ...folder, id });
+  }
+  for (const { folderId, item } of items) {
+    if (!item) continue;
+    let home = cats.find((folder) => text(folder?.id) === text(folderId));
+    if (!home) {
+      home = { id: freshId("f_restored", cats), name: RECOVERY_FOLDER, parentId: null, items: [] };
+      cats.push(home);
+    }
+    home.items = [...(home.items ?? []), item];
+  }
+  return AppDB.setQuiet(target, cats);
+}

@@ -1,0 +1,209 @@
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import type { CatalogFolder, LedgerEntry } from "../../public/common/records.ts";
+import { AppDB } from "../../public/core/db.ts";
+import { AppTrash, type TrashEntry } from "../../public/core/trash.ts";
+import { alerts, phone, seed, stored } from "../store.ts";
+
+const HOUR = 3_600_000;
+const row = (id: string, more: object) => ({ id, type: "charge", amount: 100, date: "2025-01-01", ...more });
+const active = () =>
+  stored<LedgerEntry[]>("ledger")
+    .filter((one) => !one.voided)
+    .map((one) => one.id);
+const ids = (key: string) => stored<{ id: string }[]>(key).map((one) => one.id);
+const snapshot = () =>
+  Array.from({ length: phone.length }, (_, i) => phone.key(i)!).map((key) => phone.getItem(key));
+
+test("a deleted worker leaves nothing behind and comes back whole", () => {
+  const worker = { id: "w1", name: "علی" };
+  const own = {
+    workerAttendance_w1: [1],
+    workerPayments_w1: [2],
+    workerBonuses_w1: [3],
+    workerPenalties_w1: [4],
+  };
+  const ledger = [
+    row("a", { type: "wage", workerId: "w1" }),
+    row("b", { type: "wage", refType: "worker", refId: "w1" }),
+    row("c", { type: "wage", workerId: "w2" }),
+  ];
+  seed({ workers: [worker, { id: "w2" }], ledger, ...own, workerFixedPay_w1: [5] });
+  const entry = AppTrash.softDeleteWorker(worker)!;
+  assert.equal(entry.label, "علی");
+  assert.deepEqual(ids("workers"), ["w2"]);
+  assert.deepEqual(active(), ["c"]);
+  for (const key of [...Object.keys(own), "workerFixedPay_w1"]) assert.equal(phone.getItem(key), null);
+
+  AppDB.setSync("workers", [{ id: "w1", name: "دیگری" }]);
+  assert.equal(AppTrash.restore(entry.id), true);
+  const id = ids("workers")[1]!;
+  assert.match(id, /^w_\d+$/, "another worker has taken the id");
+  assert.deepEqual(stored(`workerPenalties_${id}`), [4]);
+  assert.deepEqual(
+    stored<LedgerEntry[]>("ledger").map((one) => [one.workerId, !!one.voided, one.voidReason]),
+    [
+      [id, false, undefined],
+      [id, false, undefined],
+      ["w2", false, undefined],
+    ],
+  );
+  assert.deepEqual(stored("appTrash"), []);
+});
+
+test("a customer's rows follow it out and back; one without an id is found by what it is", () => {
+  const reza = { id: "c1", name: "رضا", phone: "1" };
+  const ledger = [
+    row("a", { customerId: "c1" }),
+    row("b", { customerId: "c2" }),
+    row("old", { customerId: "c1", voided: true }),
+  ];
+  seed({ customers: [reza], ledger });
+  const { id } = AppTrash.softDeleteCustomer(reza, 0)!;
+  assert.deepEqual([stored("customers"), active()], [[], ["b"]]);
+  assert.ok(AppTrash.restore(id));
+  assert.deepEqual([stored("customers"), active()], [[reza], ["a", "b"]]);
+
+  const twins = [{ name: "مریم", phone: "1" }, { name: "مریم", phone: "2" }, { name: "مریم" }] as never[];
+  const cases: [number, number | undefined, number[]][] = [
+    [1, 1, [0, 2]],
+    [1, 0, [0, 2]],
+    [2, undefined, [0, 1]],
+  ];
+  for (const [which, hint, left] of cases) {
+    seed({ customers: twins, ledger });
+    assert.match(AppTrash.softDeleteCustomer(twins[which], hint)!.refId, /^idx_\d+$/);
+    assert.deepEqual(
+      stored("customers"),
+      left.map((index) => twins[index]),
+    );
+    assert.deepEqual(active(), ["a", "b"]);
+  }
+});
+
+test("when a delete cannot be stored nothing is deleted, and the user is told", () => {
+  const worker = { id: "w1", name: "علی" };
+  const payment = { id: "p1", customerId: "c1", amount: 5, date: "" };
+  const customer = { id: "c1", name: "رضا", phone: "" };
+  const deletes = {
+    worker: () => AppTrash.softDeleteWorker(worker),
+    customer: () => AppTrash.softDeleteCustomer(customer),
+    payment: () => AppTrash.softDeletePayment(payment),
+    job: () => AppTrash.softDeleteJob({ id: "j1", title: "کار" }),
+    wage: () => AppTrash.softDeleteWage({ folders: [{ id: "f", name: "برق" }] }),
+  };
+  for (const [name, remove] of Object.entries(deletes)) {
+    seed({
+      workers: [worker],
+      customers: [customer],
+      payments: [payment],
+      jobs: [{ id: "j1", title: "کار" }],
+      ledger: [row("a", { customerId: "c1", workerId: "w1", paymentId: "p1", refType: "job", refId: "j1" })],
+      workerPayments_w1: [1],
+    });
+    const before = snapshot();
+    phone.limit = before.join("").length + 160;
+    assert.equal(remove(), null, name);
+    assert.deepEqual(snapshot().sort(), before.sort(), name);
+    assert.equal(alerts.length, 1, name);
+  }
+});
+
+test("a restore that cannot be stored or read leaves the entry", (t) => {
+  t.mock.method(console, "warn", () => {});
+  seed({ customers: [{ id: "c1", name: "رضا" }] });
+  const { id } = AppTrash.softDeleteCustomer({ id: "c1", name: "رضا", phone: "", notes: "x".repeat(300) })!;
+  const entries = stored("appTrash");
+  for (const customers of ["[{broken", "{}"]) {
+    seed({ appTrash: entries, customers });
+    assert.equal(AppTrash.restore(id), false);
+    assert.deepEqual([stored("appTrash"), phone.getItem("customers")], [entries, customers]);
+  }
+  seed();
+  const generic = AppTrash.softDelete(undefined, 7, { title: "چیزی" })!;
+  assert.deepEqual([generic.type, generic.refId, generic.label], ["generic", "7", "چیزی"]);
+  assert.equal(AppTrash.restore(generic.id), false);
+  assert.equal(AppTrash.restore("none"), false);
+  assert.equal(AppTrash.list().length, 1);
+});
+
+test("catalogue records return to their folders, or to one of their own", () => {
+  const item = (id: string) => ({ id, name: id });
+  const catalogue: CatalogFolder[] = [{ id: "a", name: "برق", items: [] }];
+  seed({ userCategories: catalogue });
+  const entry = AppTrash.softDeleteWage({
+    space: "mine",
+    folders: [
+      { id: "a", name: "همنام", items: [] },
+      { id: "b", name: "آب", items: [item("1")] },
+    ],
+    items: ["a", "b", "gone", "gone"].map((folderId, index) => ({
+      folderId,
+      index,
+      item: item(`i${index}`),
+    })),
+  })!;
+  assert.equal(entry.type, "wage_batch");
+  assert.equal(entry.label, "2 پوشه و 4 آیتم");
+  assert.ok(AppTrash.restore(entry.id));
+  const folders = stored<CatalogFolder[]>("userCategories");
+  assert.deepEqual(
+    folders.map((folder) => [folder.name, folder.items!.map((one) => one.id).join()]),
+    [
+      ["برق", "i0"],
+      ["همنام", ""],
+      ["آب", "1,i1"],
+      ["بازیابیشده", "i2"],
+      ["بازیابیشده", "i3"],
+    ],
+  );
+  assert.equal(new Set(folders.map((folder) => folder.id)).size, 5);
+});
+
+test("entries last a day, and at most 300 of them", () => {
+  const now = Date.now();
+  const entry = (id: number, hours: number | null) => ({
+    id: `t${id}`,
+    expiresAt: hours && now + hours * HOUR,
+  });
+  seed({ appTrash: [entry(0, 1), entry(1, -1), null, entry(2, null)] });
+  assert.ok(AppTrash.get("t1"));
+  assert.deepEqual(
+    AppTrash.list().map((one) => one.id),
+    ["t0"],
+  );
+  seed({ appTrash: Array.from({ length: 300 }, (_, i) => entry(i, 20)) });
+  const added = AppTrash.softDelete("generic")!;
+  assert.equal(added.expiresAt - added.deletedAt, AppTrash.TTL_MS);
+  assert.deepEqual(
+    [ids("appTrash").length, ids("appTrash")[0], ids("appTrash").at(-1)],
+    [300, added.id, "t298"],
+  );
+  assert.equal(AppTrash.hoursLeft({ expiresAt: now - 60_000 } as TrashEntry), 0);
+  AppTrash.hardRemove(added.id);
+  assert.equal(ids("appTrash").length, 299);
+});
+
+test("what is left of vanished workers goes, but only while the workers can be read", () => {
+  const records = {
+    ledger: [
+      row("gone", { type: "wage", workerId: " w9 " }),
+      row("by ref", { type: "wage", refId: "w9" }),
+      row("here", { type: "wage", workerId: "w1" }),
+      row("customer", { refType: "job", refId: "w9" }),
+    ],
+    workerPayments_w9: [1],
+    workerFixedPay_w9: [1],
+    workerPayments_w1: [1],
+  };
+  for (const workers of [undefined, "[{broken", "{}"]) {
+    seed(workers === undefined ? records : { ...records, workers });
+    assert.deepEqual(AppTrash.cleanOrphanWorkerData(), { removedKeys: 0, voided: 0, livingCount: 0 });
+    assert.equal(active().length, 4);
+    assert.ok(phone.getItem("workerPayments_w9"));
+  }
+  seed({ ...records, workers: [{ id: "w1" }, {}] });
+  assert.deepEqual(AppTrash.cleanOrphanWorkerData(), { removedKeys: 2, voided: 2, livingCount: 1 });
+  assert.deepEqual(active(), ["here", "customer"]);
+  assert.ok(phone.getItem("workerPayments_w1"));
+});
