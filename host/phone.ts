@@ -2,7 +2,9 @@
  * The phone's side of the bridge on a desk, put into each page before its own scripts. Files go to the host, which
  * keeps them in a folder; sharing and printing use the browser's own.
  */
-import type { AndroidShare, PhonePlugins } from "../public/common/phone.ts";
+import type { AndroidShare, PhonePlugins, PhotoRequest } from "../public/common/phone.ts";
+import { chooseFile, PICTURE_FILES } from "../public/media/choose-file.ts";
+import { encodeJpeg, loadElement, scaled } from "../public/media/picture.ts";
 
 /** Asks the host and waits: the bridge answers at once, as on the phone. */
 function ask(operation: string, ...args: unknown[]): string {
@@ -64,10 +66,23 @@ window.addEventListener("keydown", (event) => {
   if (event.key === "Escape") for (const listener of backListeners) listener();
 });
 
+async function takePhoto(camera: boolean, { maxSize, quality }: PhotoRequest): Promise<{ dataUrl: string }> {
+  const file = await chooseFile({ accept: PICTURE_FILES, camera });
+  if (!file) throw new Error("CANCELLED");
+  const { img, revoke } = await loadElement(file);
+  const dataUrl = encodeJpeg(scaled(img, maxSize), quality / 100);
+  if (revoke) URL.revokeObjectURL(revoke);
+  return { dataUrl };
+}
+
 const plugins: PhonePlugins = {
   App: {
     addListener: (_event, listener) => void backListeners.push(listener),
     exitApp: () => location.replace("about:blank"),
+  },
+  PelmaroImages: {
+    pickCamera: (request) => takePhoto(true, request),
+    pickGallery: (request) => takePhoto(false, request),
   },
 };
 

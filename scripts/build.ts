@@ -56,6 +56,12 @@ export async function build({ out = join(root, "dist"), variant = "user" }: Buil
       assetNames: "[name]",
       loader: { ".woff2": "file" },
     }),
+    // a worker of its own, so that every page shares the one large file
+    bundle({ ...options, entryPoints: [join(source, "media/heic-worker.ts")], format: "iife" }),
+    copyFile(
+      join(root, "node_modules/libheif-js/libheif-wasm/LICENSE"),
+      join(out, "heic-worker.license.txt"),
+    ),
     copyFile(join(source, "shell/icon.svg"), join(out, "icon.svg")),
     ...shipped.map(async (name) => writeFile(join(out, `${name}.html`), await pageHtml(name, head))),
   ]);

@@ -31,6 +31,13 @@ export interface AndroidShare {
   printHtml(jobName: string, html: string): void;
 }
 
+export interface PhotoRequest {
+  /** The photo's longest side, in pixels. */
+  maxSize: number;
+  /** In per cent. */
+  quality: number;
+}
+
 /** The shell's native plugins. Each may be missing, as on a plain browser. */
 export interface PhonePlugins {
   isNativePlatform?(): boolean;
@@ -53,6 +60,11 @@ export interface PhonePlugins {
   App?: {
     addListener(event: "backButton", listener: () => void): unknown;
     exitApp(): void;
+  };
+  /** Takes or fetches a photo. A failure that says "CANCEL" means that the user gave up. */
+  PelmaroImages?: {
+    pickCamera?(options: PhotoRequest): Promise<{ dataUrl?: string }>;
+    pickGallery?(options: PhotoRequest): Promise<{ dataUrl?: string }>;
   };
 }
 

@@ -1,0 +1,39 @@
+const OPEN_AFTER_MS = 40;
+const LATE_CHOICE_MS = 2000;
+
+export interface FileChoice {
+  accept: string;
+  /** Asks the phone for its rear camera instead of the gallery. */
+  camera?: boolean;
+}
+
+export const PICTURE_FILES =
+  "image/*,.jpg,.jpeg,.png,.webp,.gif,.bmp,.heic,.heif,.jfif,image/heic,image/heif";
+
+/** Opens the phone's file chooser for one file; null when the user leaves it without a choice. */
+export function chooseFile({ accept, camera }: FileChoice): Promise<File | null> {
+  const input = document.createElement("input");
+  input.type = "file";
+  input.accept = accept;
+  input.hidden = true;
+  if (camera) input.setAttribute("capture", "environment");
+  document.body.append(input);
+  return new Promise<File | null>((resolve) => {
+    const answer = () => resolve(input.files?.[0] ?? null);
+    input.onchange = answer;
+    input.addEventListener("cancel", () => resolve(null));
+    if (!tellsOfCancel()) {
+      window.addEventListener("focus", () => setTimeout(answer, LATE_CHOICE_MS), { once: true });
+    }
+    setTimeout(() => {
+      try {
+        input.click();
+      } catch {
+        resolve(null);
+      }
+    }, OPEN_AFTER_MS);
+  }).finally(() => input.remove());
+}
+
+/** Older web views do not say that the chooser was left without a choice: the page only gets its focus back. */
+const tellsOfCancel = (): boolean => Number(/Chrome\/(\d+)/.exec(navigator.userAgent)?.[1] ?? 0) >= 113;

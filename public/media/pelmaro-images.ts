@@ -1,0 +1,145 @@
+import { html, render } from "lit-html";
+import { phonePlugins } from "../common/phone.ts";
+import { publish } from "../common/publish.ts";
+import { closeSheet, openSheet } from "../common/sheets.ts";
+import { chooseFile, PICTURE_FILES } from "./choose-file.ts";
+import { type FrameShape, ImageCrop } from "./image-crop.ts";
+import { compressImageToLimit } from "./img-utils.ts";
+import type { PictureSource } from "./picture.ts";
+
+/** The one way in which screens ask for a photo: camera or gallery, framed by the user, answered as a small JPEG. */
+
+export interface PhotoOptions {
+  source?: "camera" | "gallery";
+  /** A "rect" photo shows a place or a piece of work: it is kept whole and not framed. */
+  shape?: FrameShape;
+  maxSize?: number;
+  quality?: number;
+  maxBytes?: number;
+  title?: string;
+}
+
+type PhotoCallback = (dataUrl: string | null) => void;
+
+const LARGEST_SIDE = 10_000;
+
+const nativePlugin = () => phonePlugins().PelmaroImages ?? null;
+
+/** A photo from the camera or the gallery, or null when the user gave up; also answered by the promise. */
+export function pickAppPhoto(
+  options: PhotoOptions | PhotoCallback = {},
+  callback?: PhotoCallback,
+): Promise<string | null> {
+  if (typeof options === "function") return pickAppPhoto({}, options);
+  const { source, shape, maxSize, quality, maxBytes, title } = options;
+  return pickAndCrop(
+    {
+      source: source === "camera" ? "camera" : "gallery",
+      shape: shape || "square",
+      maxSize: maxSize || 1000,
+      quality: quality || 0.72,
+      maxBytes: maxBytes || 320_000,
+      title: title || "تنظیم عکس",
+    },
+    callback,
+  );
+}
+
+async function pickAndCrop(options: PhotoOptions, callback?: PhotoCallback): Promise<string | null> {
+  const loading = showLoading();
+  let photo: string | null = null;
+  try {
+    const picked = await pick(options);
+    if (picked && options.shape === "rect") {
+      photo = await compressImageToLimit(picked, undefined, options.maxBytes || 280_000);
+    } else if (picked) {
+      loading.remove();
+      photo = await crop(picked, options);
+    }
+  } finally {
+    loading.remove();
+  }
+  callback?.(photo);
+  return photo;
+}
+
+async function pick({ source, maxSize = 0 }: PhotoOptions): Promise<PictureSource | null> {
+  const camera = source === "camera";
+  const plugin = nativePlugin();
+  // practically unreduced: the picture is made small here
+  const request = { maxSize: Math.max(maxSize, LARGEST_SIDE), quality: 100 };
+  try {
+    const result = await (camera ? plugin?.pickCamera?.(request) : plugin?.pickGallery?.(request));
+    if (result?.dataUrl) return result.dataUrl;
+  } catch (error) {
+    if (String((error as Error | null)?.message ?? error).includes("CANCEL")) return null;
+  }
+  return chooseFile({ accept: PICTURE_FILES, camera });
+}
+
+const crop = (picture: PictureSource, { shape, maxSize, quality, maxBytes, title }: PhotoOptions) =>
+  new Promise<string | null>((resolve) =>
+    ImageCrop.open(picture, {
+      shape,
+      maxSize: maxSize || 900,
+      quality: quality ?? 0.72,
+      maxBytes: maxBytes || 280_000,
+      title,
+      onDone: (dataUrl) => resolve(dataUrl || null),
+      onCancel: () => resolve(null),
+    }),
+  );
+
+function showLoading(): HTMLElement {
+  document.getElementById("photoLoading")?.remove();
+  const overlay = document.createElement("div");
+  overlay.id = "photoLoading";
+  render(html`<i class="spinner"></i><b>در حال افزودن تصویر</b><small>لطفاً منتظر بمانید…</small>`, overlay);
+  document.body.append(overlay);
+  return overlay;
+}
+
+/** Asks for the source first; null when the user closes the sheet. */
+export async function pickAppPhotoSheet(
+  options: PhotoOptions = {},
+  callback?: PhotoCallback,
+): Promise<string | null> {
+  const source = await askSource(options.title || "انتخاب عکس");
+  if (source) return pickAppPhoto({ ...options, source }, callback);
+  callback?.(null);
+  return null;
+}
+
+function askSource(title: string): Promise<PhotoOptions["source"] | null> {
+  const overlay = document.createElement("div");
+  overlay.className = "sheet-bg photo-source";
+  document.body.append(overlay);
+  return new Promise((resolve) => {
+    const choose = (source: PhotoOptions["source"] | null) => {
+      resolve(source);
+      closeSheet(overlay);
+    };
+    render(
+      html`
+        <div class="sheet">
+          <div class="sheet-top"><h2>${title}</h2></div>
+          <div class="sheet-body">
+            <button type="button" class="btn-neutral wide" @click=${() => choose("camera")}>📷 دوربین</button>
+            <button type="button" class="btn-neutral wide" @click=${() => choose("gallery")}>🖼️ گالری</button>
+            <button type="button" class="btn-neutral wide" @click=${() => choose(null)}>انصراف</button>
+          </div>
+        </div>`,
+      overlay,
+    );
+    openSheet(overlay, () => {
+      overlay.remove();
+      resolve(null);
+    });
+  });
+}
+
+export const PelmaroImages = { pickAndCrop, pickAppPhoto, pickAppPhotoSheet, nativePlugin };
+
+publish("PelmaroImages", PelmaroImages);
+publish("pickAppPhoto", pickAppPhoto);
+publish("pickAppPhotoSheet", pickAppPhotoSheet);

@@ -1,0 +1,96 @@
+import { trackPointers } from "../../common/gestures.ts";
+import { context, whiteCanvas } from "../picture.ts";
+import { between, type Pivot, type Placement, photoSide, type Size } from "./placement.ts";
+
+/**
+ * A picture that the user moves with one finger and scales and turns with two. The caller says how it starts and what
+ * holds it; the same placement then draws the result.
+ */
+export interface TransformOptions {
+  /** Takes the touches; the picture stands in it. */
+  stage: HTMLElement;
+  /** Loaded, so that its natural size is known. */
+  image: HTMLImageElement;
+  pivot: Pivot;
+  start: Placement;
+  minScale: number;
+  maxScale?: number;
+  /** Puts a placement back within the caller's bounds. */
+  hold?(placement: Placement): Placement;
+}
+
+export interface TransformEditor {
+  readonly placement: Placement;
+  place(change: Partial<Placement>): void;
+  /** What the middle of the stage shows, on white; `area` is in stage pixels, `width` in those of the result. */
+  draw(area: Size, width: number): HTMLCanvasElement;
+  stop(): void;
+}
+
+export function transformEditor(options: TransformOptions): TransformEditor {
+  const { stage, image, pivot, minScale, maxScale = Number.POSITIVE_INFINITY } = options;
+  const hold = options.hold ?? ((placement: Placement) => placement);
+  const size = { width: image.naturalWidth, height: image.naturalHeight };
+  const centred = pivot === "centre";
+  let placement = options.start;
+  let pinchedFrom = placement;
+
+  const place = (change: Partial<Placement>) => {
+    placement = hold({ ...placement, ...change });
+    const { x, y, scale, rotation } = placement;
+    image.style.transform = `translate(${x}px, ${y}px) rotate(${rotation}deg) scale(${scale})`;
+  };
+
+  Object.assign(image.style, {
+    position: "absolute",
+    width: `${size.width}px`,
+    height: `${size.height}px`,
+    maxWidth: "none",
+    left: centred ? `calc(50% - ${size.width / 2}px)` : "0",
+    top: centred ? `calc(50% - ${size.height / 2}px)` : "0",
+    transformOrigin: centred ? "center" : "0 0",
+    pointerEvents: "none",
+  });
+  stage.style.touchAction = "none";
+  place({});
+  const stop = trackPointers(stage, {
+    pan: (dx, dy) => place({ x: placement.x + dx, y: placement.y + dy }),
+    pinchStart: () => {
+      pinchedFrom = placement;
+    },
+    pinch: ({ ratio, turn, dx, dy }) =>
+      place({
+        x: pinchedFrom.x + dx,
+        y: pinchedFrom.y + dy,
+        scale: between(minScale, pinchedFrom.scale * ratio, maxScale),
+        rotation: pinchedFrom.rotation + turn,
+      }),
+  });
+
+  return {
+    get placement() {
+      return placement;
+    },
+    place,
+    draw(area, width) {
+      const k = width / area.width;
+      const canvas = whiteCanvas(width, area.height * k);
+      const drawing = context(canvas);
+      const { x, y, scale, rotation } = placement;
+      const [originX, originY] = centred ? [canvas.width / 2, canvas.height / 2] : [0, 0];
+      drawing.translate(originX + x * k, originY + y * k);
+      drawing.rotate((rotation * Math.PI) / 180);
+      drawing.scale(scale * k, scale * k);
+      if (centred) drawing.translate(-size.width / 2, -size.height / 2);
+      drawing.drawImage(image, 0, 0);
+      return canvas;
+    },
+    stop,
+  };
+}
+
+/** The square around the stage's middle, as the round photo editors keep it. */
+export function drawSquarePhoto(editor: TransformEditor, stage: HTMLElement): HTMLCanvasElement {
+  const side = Math.min(stage.clientWidth || 360, stage.clientHeight || 360);
+  return editor.draw({ width: side, height: side }, photoSide(side));
+}
