@@ -1,0 +1,59 @@
+import { html, render } from "lit-html";
+import { published } from "../../common/publish.ts";
+import { startScreen } from "../../shell/screen.ts";
+import { AppTrash, type TrashEntry } from "../trash.ts";
+
+const TAGS: Record<string, string> = {
+  worker: "نیرو",
+  customer: "مشتری",
+  invoice: "فاکتور",
+  job: "کار",
+  payment: "واریزی",
+  category: "پوشه",
+  folder: "پوشه",
+  item: "آیتم",
+  wage_batch: "دستمزد",
+  generic: "سایر",
+};
+
+function draw(): void {
+  AppTrash.clean();
+  const entries = AppTrash.list();
+  const cards = entries.length ? entries.map(card) : html`<p class="empty">سطل خالی است</p>`;
+  render(cards, document.getElementById("list")!);
+}
+
+const card = (entry: TrashEntry) => html`
+  <article class="card">
+    <h2 class="trash-title">
+      <span class="badge plain">${TAGS[entry.type || "generic"] ?? entry.type}</span>
+      <span>${entry.label || "بدون عنوان"}</span>
+    </h2>
+    <p class="trash-when muted">حذف: ${new Date(entry.deletedAt).toLocaleString("fa-IR")} · ${timeLeft(entry)}</p>
+    <div class="row trash-actions">
+      <button class="btn-primary" type="button" @click=${() => restore(entry)}>بازیابی</button>
+      <button class="btn-danger" type="button" @click=${() => removeForGood(entry)}>حذف قطعی</button>
+    </div>
+  </article>`;
+
+function timeLeft(entry: TrashEntry): string {
+  const hours = AppTrash.hoursLeft(entry);
+  return hours >= 1 ? `${Math.floor(hours)} ساعت مانده` : `${Math.floor(hours * 60)} دقیقه مانده`;
+}
+
+function restore({ id }: TrashEntry): void {
+  if (!confirm("این مورد بازیابی شود؟")) return;
+  alert(AppTrash.restore(id) ? "بازیابی شد" : "بازیابی ناموفق بود");
+  draw();
+}
+
+function removeForGood({ id }: TrashEntry): void {
+  if (!confirm("برای همیشه حذف شود؟ دیگر قابل برگشت نیست.")) return;
+  AppTrash.hardRemove(id);
+  draw();
+}
+
+startScreen(() => {
+  document.getElementById("backButton")!.onclick = () => published<() => void>("goBack")?.();
+  draw();
+});
