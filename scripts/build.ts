@@ -2,8 +2,10 @@ import { existsSync } from "node:fs";
 import { copyFile, mkdir, readdir, readFile, rm, writeFile } from "node:fs/promises";
 import { join, relative } from "node:path";
 import { fileURLToPath } from "node:url";
-import { type BuildOptions, build as bundle } from "esbuild";
+import { type BuildOptions, build as bundle, type Plugin } from "esbuild";
+import { bottomBar } from "../public/shell/bottom-bar.ts";
 import { PAGES, type PageEntry } from "../public/shell/pages.ts";
+import { paletteSheet } from "../public/shell/palette.ts";
 
 const root = fileURLToPath(new URL("..", import.meta.url));
 const source = join(root, "public");
@@ -55,6 +57,7 @@ export async function build({ out = join(root, "dist"), variant = "user" }: Buil
       entryNames: "[name]",
       assetNames: "[name]",
       loader: { ".woff2": "file" },
+      plugins: [palettes],
     }),
     // a worker of its own, so that every page shares the one large file
     bundle({ ...options, entryPoints: [join(source, "media/heic-worker.ts")], format: "iife" }),
@@ -63,13 +66,22 @@ export async function build({ out = join(root, "dist"), variant = "user" }: Buil
       join(out, "heic-worker.license.txt"),
     ),
     copyFile(join(source, "shell/icon.svg"), join(out, "icon.svg")),
-    ...shipped.map(async (name) => writeFile(join(out, `${name}.html`), await pageHtml(name, head))),
+    ...shipped.map(async (name) => writeFile(join(out, `${name}.html`), await pageHtml(name, head, shipped))),
   ]);
 }
 
 const entryOf = (name: string) => join(source, PAGES[name]!.area, `${name}.ts`);
 const styleOf = (name: string) => join(source, PAGES[name]!.area, `${name}.css`);
 const bodyOf = (name: string) => join(source, PAGES[name]!.area, `${name}.html`);
+
+/** The style sheet's import of the themes' colours, from the table that the theme module uses as well. */
+const palettes: Plugin = {
+  name: "palettes",
+  setup(build) {
+    build.onResolve({ filter: /^palettes$/ }, () => ({ path: "palettes", namespace: "palettes" }));
+    build.onLoad({ filter: /./, namespace: "palettes" }, () => ({ contents: paletteSheet(), loader: "css" }));
+  },
+};
 
 /** What runs before the first paint: the theme marks and the build record, small enough to stand in the page. */
 async function headScript(options: BuildOptions): Promise<string> {
@@ -90,7 +102,7 @@ async function headScript(options: BuildOptions): Promise<string> {
  * `<!-- top -->` for the top bar, `<!-- bottom -->` for the bottom buttons, `<!-- outside -->` for sheets and
  * menus beside the content, `<!-- head -->` for the head.
  */
-async function pageHtml(name: string, headScript: string): Promise<string> {
+async function pageHtml(name: string, headScript: string, shipped: string[]): Promise<string> {
   const entry = PAGES[name]!;
   const parts: Record<string, string> = { content: "" };
   let part = "content";
@@ -102,6 +114,7 @@ async function pageHtml(name: string, headScript: string): Promise<string> {
   const noCache = entry.noCache
     ? '<meta http-equiv="Cache-Control" content="no-cache, no-store, must-revalidate">\n'
     : "";
+  const bar = entry.shell.includes("bar") ? bottomBar(name, (page) => shipped.includes(page)) : "";
   const ownStyle = existsSync(styleOf(name)) ? `<link rel="stylesheet" href="${name}.css">\n` : "";
   return `<!doctype html>
 <html lang="fa" dir="rtl">
@@ -114,8 +127,8 @@ ${noCache}<title>${entry.title}</title>
 <link rel="stylesheet" href="style.css">
 ${ownStyle}${parts.head ?? ""}<script type="module" src="${name}.js"></script>
 </head>
-<body>
-${frame(entry, parts)}</body>
+<body${bar && ' class="has-bottom-nav"'}>
+${frame(entry, parts)}${bar}</body>
 </html>
 `;
 }

@@ -1,5 +1,12 @@
 import { startStore } from "../core/db.ts";
+import { startMoneyInputs } from "../core/money-input.ts";
+import { startBackNav } from "./back-nav.ts";
+import { startBottomNav } from "./bottom-nav.ts";
+import { startAssetCache } from "./cache-bust.ts";
+import { startContextMenu } from "./context-menu.ts";
 import { currentPage, PAGES } from "./pages.ts";
+import { startSideMenu } from "./side-menu.ts";
+import { startTheme } from "./theme.ts";
 
 /**
  * Starts a page: the theme, the store's page events, the screen itself, then the shell around it. A part that
@@ -8,10 +15,16 @@ import { currentPage, PAGES } from "./pages.ts";
 export function startScreen(start: () => void): void {
   const shell = PAGES[currentPage()]?.shell ?? [];
   const steps: [wanted: boolean, step: () => void][] = [
+    [true, startTheme],
     [true, startStore],
     [true, start],
+    [true, startMoneyInputs],
+    [shell.includes("menu"), startSideMenu],
+    [shell.includes("hold"), startContextMenu],
+    [shell.includes("back"), startBackNav],
+    [shell.includes("bar"), startBottomNav],
+    [shell.includes("bar"), startAssetCache],
   ];
-  void shell;
   for (const [wanted, step] of steps) {
     if (!wanted) continue;
     try {

@@ -1,0 +1,71 @@
+import { formatNumber } from "../common/money.ts";
+
+/** Groups the digits of money fields by three while the user types. */
+
+const MONEY_FIELDS = [
+  "[inputmode=numeric]",
+  "[data-number='1']",
+  ".money-input",
+  "[name*=price]",
+  "[id*=price]",
+  "[id*=Price]",
+  "[id*=Amount]",
+  "[id*=amount]",
+  "[id$=pay]",
+]
+  .map((field) => `input${field}`)
+  .join(", ");
+
+const TEXT_WORDS =
+  /note|desc|comment|message|title|name|address|text|search|توضیح|یادداشت|آدرس|نام|عنوان|جستجو/;
+const PHONE_WORDS = /phone|mobile|otp|tel|شماره|موبایل/;
+
+/** Fields for phones, codes and free text, which are never grouped. */
+function isPhoneLike(input: HTMLInputElement): boolean {
+  const words = `${input.id} ${input.name}`.toLowerCase().concat(" ", input.placeholder);
+  return (
+    input.dataset.noFormat === "1" ||
+    input.dataset.phone === "1" ||
+    ["tel", "email", "textarea"].includes(input.type) ||
+    ["text", "search"].includes(input.inputMode) ||
+    ["tel", "one-time-code"].includes(input.autocomplete) ||
+    TEXT_WORDS.test(words) ||
+    PHONE_WORDS.test(words) ||
+    (input.maxLength >= 0 && input.maxLength <= 1 && input.hasAttribute("data-i"))
+  );
+}
+
+export function bindNumberInput(input: HTMLInputElement | null | undefined): void {
+  if (!input || input.dataset.numberBound || isPhoneLike(input)) return;
+  if (!["text", "number"].includes(input.type)) return;
+  input.dataset.numberBound = "1";
+  // a field of the type number would lose an amount with commas
+  input.type = "text";
+  input.inputMode = "numeric";
+  input.addEventListener("input", () => {
+    const { value, selectionStart } = input;
+    const grouped = formatNumber(value);
+    if (grouped === value) return;
+    input.value = grouped;
+    const caret = Math.max(0, (selectionStart ?? value.length) + grouped.length - value.length);
+    try {
+      input.setSelectionRange(caret, caret);
+    } catch {
+      // some kinds of field take no caret position
+    }
+  });
+  input.addEventListener("blur", () => {
+    if (!isPhoneLike(input)) input.value = formatNumber(input.value);
+  });
+}
+
+/** Binds the money fields of a form that has just been drawn. */
+export function bindAllNumberInputs(root: ParentNode = document): void {
+  for (const input of root.querySelectorAll<HTMLInputElement>(MONEY_FIELDS)) bindNumberInput(input);
+}
+
+export function startMoneyInputs(): void {
+  bindAllNumberInputs();
+  // and what a screen draws just after its start
+  setTimeout(bindAllNumberInputs, 500);
+}

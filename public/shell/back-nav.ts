@@ -1,0 +1,258 @@
+import { phonePlugins } from "../common/phone.ts";
+import { publish } from "../common/publish.ts";
+import type { CatalogFolder } from "../common/records.ts";
+import { closeSheet } from "../common/sheets.ts";
+import { AppDB } from "../core/db.ts";
+import { hideContextMenu } from "./context-menu.ts";
+import { currentPage, isShipped } from "./pages.ts";
+import { closeMenu } from "./side-menu.ts";
+
+/**
+ * The phone's back button and the screens' own back controls. Every screen is a page, so the way back is a list of
+ * visited screens in the key-value store, not the web view's history.
+ */
+
+const STACK_KEY = "appNavStack";
+const MAX_STACK = 40;
+const HOME = "app.html";
+
+/** Screens on which a record is made or edited: going back passes over them. */
+const TRANSIENT = [
+  "invoice_select",
+  "invoice_nostalgic",
+  "invoice_view",
+  "invoice_builder_chooser",
+  "invoice_settings",
+  "edit_item",
+  "new_item",
+  "item_view",
+].map((name) => `${name}.html`);
+
+const PARENTS: Record<string, string> = {
+  customer_view: "customers",
+  worker_view: "workers",
+  item_view: "category_manager",
+  edit_item: "category_manager",
+  new_item: "category_manager",
+  invoice_select: "invoices_list",
+  invoice_view: "invoices_list",
+  invoice_settings: "invoices_list",
+  invoice_builder_chooser: "invoices_list",
+  invoice_nostalgic: "invoices_list",
+};
+const FOLDER_SCREENS = ["category_manager.html", "folder_view.html"];
+
+const SAME_PRESS_MS = 450;
+const OPENING_LOCK_MS = 800;
+const FOLDER_LOCK_MS = 400;
+const EXIT_WINDOW_MS = 1600;
+const TIP_AGAIN_MS = 1200;
+const TIP_SHOWN_MS = 1400;
+
+let lastPress = 0;
+let lastTip = 0;
+let locked = false;
+
+const thisScreen = () => `${currentPage()}.html`;
+
+function loadStack(): string[] {
+  try {
+    const stored = JSON.parse(localStorage.getItem(STACK_KEY) ?? "[]");
+    return Array.isArray(stored)
+      ? stored.filter((entry) => typeof entry === "string" && /\.html$/i.test(entry))
+      : [];
+  } catch {
+    return [];
+  }
+}
+
+function saveStack(stack: string[]): void {
+  try {
+    localStorage.setItem(STACK_KEY, JSON.stringify(stack.slice(-MAX_STACK)));
+  } catch {
+    // a full store does not hold the user on the page
+  }
+}
+
+/** Puts the screen on the list; a return to an earlier screen forgets what came after it. */
+function recordVisit(): void {
+  const stack = loadStack();
+  const at = stack.lastIndexOf(thisScreen());
+  saveStack(at < 0 ? [...stack, thisScreen()] : stack.slice(0, at + 1));
+}
+
+/** Where back leads when the list of visits has nothing to offer. */
+function logicalParent(screen: string): string {
+  if (FOLDER_SCREENS.includes(screen)) return folderUp() ? "category_manager.html" : HOME;
+  return `${PARENTS[screen.replace(/\.html$/, "")] ?? "app"}.html`;
+}
+
+/** One press of the back button: always handled, and always one step. */
+function goBack(): true {
+  const now = Date.now();
+  if (locked || now - lastPress < SAME_PRESS_MS) return true;
+  lastPress = now;
+  if (closeOpenParts()) return true;
+  const screen = thisScreen();
+  if (screen === HOME) leaveApplication(now);
+  else if (FOLDER_SCREENS.includes(screen) && folderUp()) openScreen("category_manager.html", FOLDER_LOCK_MS);
+  else openScreen(previousScreen(screen), OPENING_LOCK_MS);
+  return true;
+}
+
+/** Takes the left screens off the list and answers the one to show. */
+function previousScreen(screen: string): string {
+  const stack = loadStack();
+  const top = () => stack.at(-1) ?? "";
+  while (top() !== screen && TRANSIENT.includes(top())) stack.pop();
+  if (top() === screen) stack.pop();
+  while (TRANSIENT.includes(top())) stack.pop();
+  let target = top();
+  if (!target || target === screen) {
+    target = logicalParent(screen);
+    if (target === HOME) stack.splice(0, stack.length, HOME);
+    else if (!stack.includes(target)) stack.push(target);
+  }
+  saveStack(stack);
+  return target;
+}
+
+function openScreen(screen: string, lockFor: number): void {
+  locked = true;
+  setTimeout(() => {
+    locked = false;
+  }, lockFor);
+  location.href = isShipped(screen) ? screen : HOME;
+}
+
+const SHEETS = ["overlay", "sheet-overlay", "pf-modal-bg", "sheet-bg", "wv-modal-backdrop", "modal"]
+  .map((name) => `.${name}.open`)
+  .concat("#jobRaiseSheet.open")
+  .join(", ");
+const BUILT_LAYERS = "#imageCropRoot, #fmFolderEditOverlay, #fmContextMenu";
+const HELD_MENUS = "#contextMenu, #subFolderContextMenu, #invCtxMenu";
+
+/** Closes the menu, or else everything else that lies over the screen; answers whether anything was open. */
+function closeOpenParts(): boolean {
+  const dimmer = document.getElementById("sideMenuOverlay");
+  if (
+    document.getElementById("sideMenu")?.classList.contains("open") ||
+    dimmer?.classList.contains("open") ||
+    (dimmer && getComputedStyle(dimmer).display !== "none")
+  ) {
+    closeMenu();
+    return true;
+  }
+  let closed = false;
+  const close = (
+    selector: string,
+    isOpen: (element: HTMLElement) => boolean,
+    shut: (e: HTMLElement) => void,
+  ) => {
+    for (const element of document.querySelectorAll<HTMLElement>(selector)) {
+      if (!isOpen(element)) continue;
+      closed = true;
+      try {
+        shut(element);
+      } catch (error) {
+        reportError(error);
+      }
+    }
+  };
+  const hide = (element: HTMLElement) => {
+    element.style.display = "none";
+  };
+  close(SHEETS, () => true, closeSheet);
+  close(
+    BUILT_LAYERS,
+    () => true,
+    (element) => {
+      closeSheet(element);
+      element.remove();
+    },
+  );
+  close(HELD_MENUS, ({ style }) => !!style.display && style.display !== "none", hide);
+  close("#invCtxBackdrop", ({ style }) => style.display !== "none", hide);
+  hideContextMenu();
+  return closed;
+}
+
+/** Moves the catalogue's open folder one level up; false when the list already stood at its root. */
+function folderUp(): boolean {
+  const open = localStorage.getItem("openFolder");
+  if (!open || open === "root") {
+    localStorage.removeItem("openFolder");
+    return false;
+  }
+  const space = localStorage.getItem("openFolderSpace") || localStorage.getItem("wageSpace") || "main";
+  const own = space === "mine" && AppDB.get("userCategories");
+  const folders = Array.isArray(own) ? (own as CatalogFolder[]) : AppDB.list<CatalogFolder>("categories");
+  const parent = folders.find((folder) => String(folder?.id) === open)?.parentId;
+  if (parent) localStorage.setItem("openFolder", String(parent));
+  else localStorage.removeItem("openFolder");
+  return true;
+}
+
+function leaveApplication(now: number): void {
+  if (now - lastTip < EXIT_WINDOW_MS) phonePlugins().App?.exitApp();
+  else showExitTip(now);
+}
+
+function showExitTip(now: number): void {
+  if (now - lastTip < TIP_AGAIN_MS) return;
+  lastTip = now;
+  let tip = document.getElementById("backExitTip");
+  if (!tip) {
+    tip = document.createElement("div");
+    tip.id = "backExitTip";
+    tip.textContent = "برای خروج دوباره دکمه بازگشت را بزن";
+    document.body.append(tip);
+  }
+  tip.hidden = false;
+  setTimeout(() => {
+    tip.hidden = true;
+  }, TIP_SHOWN_MS);
+}
+
+/** A screen may put a wrapper in place of `goBack`, to handle an inner step of its own first. */
+export const BackNav = { goBack, recordVisit, logicalParent };
+
+publish("BackNav", BackNav);
+publish("goBack", () => BackNav.goBack());
+
+export function startBackNav(): void {
+  recordVisit();
+  const press = () => void BackNav.goBack();
+
+  // the bridge may come later than the page
+  let listening = false;
+  const listen = () => {
+    const app = phonePlugins().App;
+    if (listening || !app) return;
+    listening = true;
+    app.addListener("backButton", press);
+  };
+  listen();
+  for (const delay of [400, 1200]) setTimeout(listen, delay);
+
+  document.addEventListener(
+    "backbutton",
+    (event) => {
+      event.preventDefault();
+      press();
+    },
+    true,
+  );
+  // a control that asks for the web view's own history takes the one way back instead
+  document.addEventListener(
+    "click",
+    (event) => {
+      const control = (event.target as Element).closest?.("[onclick]");
+      if (!/history\s*\.\s*back\s*\(/.test(control?.getAttribute("onclick") ?? "")) return;
+      event.preventDefault();
+      event.stopImmediatePropagation();
+      press();
+    },
+    true,
+  );
+}

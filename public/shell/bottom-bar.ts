@@ -1,0 +1,33 @@
+/** The bar of tabs at the bottom of the main pages, as the build writes it: it is there with the first paint. */
+
+const BOLT =
+  '<svg viewBox="0 0 24 24" width="20" height="20" fill="currentColor" aria-hidden="true"><path d="M13.5 2 4 13.5h6.5L9.5 22 20 9.5h-7z"/></svg>';
+
+const TABS = [
+  { id: "portfolio", page: "portfolio", label: "نمونه کار", icon: "📷" },
+  { id: "games", page: "games", label: "سرگرمی", icon: "🎮" },
+  { id: "home", page: "app", label: "میز کار", icon: BOLT },
+  { id: "invoices", page: "invoices_list", label: "فاکتورها", icon: "🧾" },
+  { id: "customers", page: "customers", label: "مشتریها", icon: "👤" },
+];
+
+/** Pages whose name begins so belong to a tab. */
+const OWNERS = { customer: "customers", invoice: "invoices", game: "games", portfolio: "portfolio" };
+
+function currentTab(page: string): string {
+  if (page === "app" || page === "index") return "home";
+  return Object.entries(OWNERS).find(([start]) => page.startsWith(start))?.[1] ?? "";
+}
+
+/** A tab whose page this build lacks stays in its place, without a link. */
+export function bottomBar(page: string, isShipped: (page: string) => boolean): string {
+  const tabs = TABS.map((tab) => {
+    const classes = ["pm-bn-item", tab.id === "home" && "center", tab.id === currentTab(page) && "on"];
+    const target = isShipped(tab.page) ? `href="${tab.page}.html"` : 'aria-disabled="true"';
+    const icon = `<span class="ic">${tab.icon}</span>`;
+    return `<a class="${classes.filter(Boolean).join(" ")}" data-bn="${tab.id}" ${target}>${
+      tab.id === "home" ? `<span class="ic-wrap">${icon}</span>` : icon
+    }<span class="lbl">${tab.label}</span></a>`;
+  });
+  return `<nav id="pelmaroBottomNav" class="pm-bottom-nav" aria-label="ناوبری اصلی">\n${tabs.join("\n")}\n</nav>\n`;
+}

@@ -1,0 +1,111 @@
+import { publish, published } from "../common/publish.ts";
+import { AppDB } from "../core/db.ts";
+import { ASSET_VERSION } from "./asset-version.ts";
+
+/** Fetches the application anew after an update, and draws a page again when the stored records have changed. */
+
+const MET_KEY = "pelmaro_asset_ver";
+const RELOADED_KEY = "pelmaro_asset_reloading";
+const THROTTLE_MS = 800;
+/** The page-wide functions by which a screen lets itself be drawn again. */
+const REDRAWS = [
+  "renderAll",
+  "render",
+  "refreshUI",
+  "refreshPage",
+  "loadAndRender",
+  "renderDashboard",
+  "renderList",
+  "renderWorkers",
+  "renderJobs",
+];
+
+let lastRefresh = 0;
+
+function withVer(url: string): string {
+  if (!url || /^(data:|blob:|https?:\/\/)/i.test(url) || url.includes("v=")) return url;
+  return `${url}${url.includes("?") ? "&" : "?"}v=${ASSET_VERSION}`;
+}
+
+/** Drops the offline copy of the application; the records stay. */
+async function clear(): Promise<void> {
+  const dropCaches = async () => {
+    for (const name of await caches.keys()) await caches.delete(name);
+  };
+  const dropWorkers = async () => {
+    for (const worker of await navigator.serviceWorker.getRegistrations()) await worker.unregister();
+  };
+  await Promise.allSettled([dropCaches(), dropWorkers()]);
+}
+
+async function hardReload(): Promise<void> {
+  await clear();
+  try {
+    const address = new URL(location.href);
+    address.hash = "";
+    address.searchParams.set("_cb", String(Date.now()));
+    location.replace(address.href);
+  } catch {
+    location.reload();
+  }
+}
+
+function softRefresh(reason = ""): boolean {
+  invalidateMemory();
+  for (const name of REDRAWS) {
+    const redraw = published<() => void>(name);
+    if (typeof redraw !== "function") continue;
+    try {
+      redraw();
+      return true;
+    } catch (error) {
+      console.warn("[AppCache]", name, error);
+    }
+  }
+  window.dispatchEvent(new CustomEvent("app-soft-refresh", { detail: { reason } }));
+  return false;
+}
+
+function softRefreshThrottled(reason: string): void {
+  const now = Date.now();
+  if (now - lastRefresh < THROTTLE_MS) return;
+  lastRefresh = now;
+  softRefresh(reason);
+}
+
+const invalidateMemory = () => AppDB.invalidate();
+
+/** Reloads once when this version is met for the first time; without a network that waits. */
+async function reloadForNewVersion(): Promise<void> {
+  try {
+    if (localStorage.getItem(MET_KEY) === ASSET_VERSION || !navigator.onLine) return;
+    localStorage.setItem(MET_KEY, ASSET_VERSION);
+    if (sessionStorage.getItem(RELOADED_KEY) === ASSET_VERSION) return;
+    sessionStorage.setItem(RELOADED_KEY, ASSET_VERSION);
+    await hardReload();
+  } catch {
+    // the page works on with what it has
+  }
+}
+
+export const AppCache = {
+  version: ASSET_VERSION,
+  withVer,
+  clear,
+  hardReload,
+  softRefresh,
+  invalidateMemory,
+};
+
+publish("AppCache", AppCache);
+
+export function startAssetCache(): void {
+  setTimeout(reloadForNewVersion, 50);
+  document.addEventListener("visibilitychange", () => document.hidden || softRefreshThrottled("visible"));
+  window.addEventListener("focus", () => softRefreshThrottled("focus"));
+  window.addEventListener("storage", ({ key }) => {
+    if (!key) return;
+    AppDB.invalidate(key);
+    softRefreshThrottled("storage");
+  });
+}

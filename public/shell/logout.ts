@@ -1,0 +1,48 @@
+import { published } from "../common/publish.ts";
+import { AppDB } from "../core/db.ts";
+
+/** What belongs to the device and not to the account: the look, the local accounts, the first-launch marks. */
+const KEPT_KEYS = [
+  "dashTheme",
+  "dashProDay",
+  "appAccounts",
+  "pelmaro_api_config",
+  "apiBaseUrl",
+  "appVersion",
+  "pelmaro_install_id",
+  "pelmaro_perms_asked",
+  "pelmaro_folders_ok",
+  "pelmaro_loc_asked",
+];
+
+/** Signs out and clears this device's records, once the user agrees; answers whether that happened. */
+export function logout(): boolean {
+  const agreed = confirm(
+    "از حساب کاربری خارج شوی؟\nاطلاعات محلی این دستگاه پاک میشود؛ اطلاعات سرور حذف نمیشود.",
+  );
+  if (!agreed) return false;
+  for (const step of [clearRecords, startLogoutSession, leaveAccount, AppDB.invalidate]) {
+    try {
+      step();
+    } catch (error) {
+      reportError(error);
+    }
+  }
+  location.replace("login.html?loggedout=1");
+  return true;
+}
+
+function clearRecords(): void {
+  // a write still waiting would bring its records back
+  AppDB.dropPending();
+  const kept = KEPT_KEYS.map((key) => [key, localStorage.getItem(key)] as const);
+  localStorage.clear();
+  for (const [key, text] of kept) if (text !== null) localStorage.setItem(key, text);
+}
+
+function startLogoutSession(): void {
+  sessionStorage.clear();
+  sessionStorage.setItem("pelmaro_logout_in_progress", "1");
+}
+
+const leaveAccount = () => published<{ logout(): void }>("PelmaroAuth")?.logout();

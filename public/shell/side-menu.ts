@@ -1,0 +1,150 @@
+import { html, nothing, render } from "lit-html";
+import { classMap } from "lit-html/directives/class-map.js";
+import { buildSaysUser } from "../common/app-build.ts";
+import { publish, published } from "../common/publish.ts";
+import type { Profile } from "../common/records.ts";
+import { AppDB } from "../core/db.ts";
+import { logout } from "./logout.ts";
+import { MenuIcons } from "./menu-icons.ts";
+import { MENU, type MenuEntry, type MenuLink } from "./menu-table.ts";
+import { currentPage, isShipped } from "./pages.ts";
+import { AppTheme } from "./theme.ts";
+
+const TAGLINE_LENGTH = 60;
+
+/** The opened groups, by their place in `MENU`; each opening of the menu starts from the current screen's. */
+let openGroups = new Set<number>();
+
+const element = (id: string) => document.getElementById(id);
+
+const pageOf = (href: string) => href.replace(/\.html.*$/, "");
+
+const isCurrent = ({ href }: MenuLink | MenuEntry) => !!href && pageOf(href) === currentPage();
+
+export function openMenu(): void {
+  applySideMenuThemeVars();
+  openGroups = new Set(MENU.flatMap(({ children }, index) => (children?.some(isCurrent) ? [index] : [])));
+  try {
+    renderMenu();
+  } catch (error) {
+    reportError(error);
+  }
+  element("sideMenu")?.classList.add("open");
+  element("sideMenuOverlay")?.classList.add("open");
+}
+
+export function closeMenu(): void {
+  element("sideMenu")?.classList.remove("open");
+  element("sideMenuOverlay")?.classList.remove("open");
+}
+
+function toggleMenuGroup(index: number): void {
+  if (!openGroups.delete(index)) openGroups.add(index);
+  renderMenu();
+}
+
+const applySideMenuThemeVars = () => AppTheme.apply();
+
+function myProfile(): Profile {
+  const profile = AppDB.get<Profile | null>("myProfile");
+  return profile && typeof profile === "object" ? profile : {};
+}
+
+const isSignedIn = (profile: Profile) => profile.subscription === "active" || profile.loggedIn === true;
+
+function renderMenu(): void {
+  const profile = myProfile();
+  const signedIn = isSignedIn(profile);
+  const list = element("sideMenu")?.querySelector("nav");
+  const login: MenuEntry = { href: "login.html", label: "ورود به حساب کاربری", icon: "login" };
+  if (list) {
+    render(
+      html`
+        ${signedIn ? nothing : plainEntry(login)}
+        ${MENU.map(entry)}
+        ${
+          signedIn
+            ? html`<button type="button" class="menu-link" @click=${menuLogout}>
+                ${icon("logout")}<span>خروج از حساب کاربری</span>
+              </button>`
+            : nothing
+        }`,
+      list,
+    );
+  }
+  const header = element("sideMenuHeader");
+  if (header) render(userCard(profile, signedIn), header);
+}
+
+function entry(item: MenuEntry, index: number) {
+  if (item.adminOnly && isUser()) return nothing;
+  if (!item.children) return plainEntry(item);
+  const children = item.children.filter(({ href }) => isShipped(href));
+  if (!children.length) return nothing;
+  const open = openGroups.has(index);
+  return html`
+    <button
+      type="button" class="menu-parent" aria-expanded=${open ? "true" : "false"}
+      @click=${() => toggleMenuGroup(index)}
+    >${icon(item.icon)}<span>${item.label}</span><span class="menu-arrow">‹</span></button>
+    <div class="menu-children" ?hidden=${!open}>
+      ${children.map(
+        (child) => html`<a class=${classMap({ current: isCurrent(child) })} href=${child.href}
+          >${child.plus ? html`<b>+</b> ` : nothing}${child.label}</a>`,
+      )}
+    </div>`;
+}
+
+const plainEntry = (item: MenuEntry) =>
+  isShipped(item.href!)
+    ? html`<a class=${classMap({ "menu-link": true, current: isCurrent(item) })} href=${item.href!}
+        >${icon(item.icon)}<span>${item.label}</span></a>`
+    : nothing;
+
+const icon = (name: string) =>
+  html`<svg class="menu-icon" viewBox="0 0 24 24" aria-hidden="true">${MenuIcons[name] ?? MenuIcons.dash}</svg>`;
+
+const isUser = () => buildSaysUser() || !!published<{ isUser(): boolean }>("AppMode")?.isUser();
+
+function userCard(profile: Profile, signedIn: boolean) {
+  const tagline = signedIn ? trimmed(profile.tagline) : "";
+  const shown = tagline.length > TAGLINE_LENGTH ? `${tagline.slice(0, TAGLINE_LENGTH)}…` : tagline;
+  const content = html`
+    ${signedIn && profile.avatar ? html`<img src=${profile.avatar} alt="">` : html`<span class="menu-face">👤</span>`}
+    <span><b>${signedIn ? nameOf(profile) : "کاربر مهمان"}</b>${shown ? html`<span class="menu-tagline">${shown}</span>` : nothing}</span>`;
+  return isShipped("profile.html")
+    ? html`<a href="profile.html">${content}</a>`
+    : html`<div>${content}</div>`;
+}
+
+const trimmed = (text: unknown) => (typeof text === "string" ? text.trim() : "");
+
+function nameOf({ displayName, name, username, firstName, lastName }: Profile): string {
+  const full = [firstName, lastName].map(trimmed).filter(Boolean).join(" ");
+  return [displayName, name, username].map(trimmed).find(Boolean) || full || "کاربر";
+}
+
+function menuLogout(): void {
+  if (logout()) closeMenu();
+}
+
+for (const [name, operation] of Object.entries({
+  openMenu,
+  closeMenu,
+  toggleMenuGroup,
+  menuLogout,
+  applySideMenuThemeVars,
+})) {
+  publish(name, operation);
+}
+
+export function startSideMenu(): void {
+  // the placeholder that the page came with
+  element("sideMenuHeader")?.replaceChildren();
+  renderMenu();
+  element("menuButton")?.addEventListener("click", (event) => {
+    event.preventDefault();
+    openMenu();
+  });
+  element("sideMenuOverlay")?.addEventListener("click", closeMenu);
+}
