@@ -3,6 +3,7 @@ import { formatNumber, parseNumber } from "../common/money.ts";
 import { publish } from "../common/publish.ts";
 import * as feedback from "./catalogue/feedback.ts";
 import * as spaces from "./catalogue/spaces.ts";
+import { bindAllNumberInputs, bindNumberInput } from "./money-input.ts";
 import * as role from "./role.ts";
 
 /** What many screens ask about this device: its role, its two price catalogues, and what is said of their items. */
@@ -12,6 +13,8 @@ export const AppMode = {
   ...feedback,
   formatNumber,
   parseNumber,
+  bindNumberInput,
+  bindAllNumberInputs,
   uid: () => newId("id", undefined, 10_000),
 };
 

@@ -93,7 +93,14 @@ test("a logout keeps the device's own keys and drops a write that still waits", 
   assert.deepEqual(
     kept.map((keys) => keys.sort()),
     [
-      ["appAccounts", "dashProDay", "dashTheme", "pelmaro_folders_ok", "pelmaro_loc_asked", "pelmaro_perms_asked"],
+      [
+        "appAccounts",
+        "dashProDay",
+        "dashTheme",
+        "pelmaro_folders_ok",
+        "pelmaro_loc_asked",
+        "pelmaro_perms_asked",
+      ],
       ["pelmaro_logout_in_progress"],
     ],
   );
