@@ -1,0 +1,93 @@
+import { TOLERANCE } from "../../common/money.ts";
+import type { Invoice, Job } from "../../common/records.ts";
+import {
+  type CustomerRef,
+  type DocumentType,
+  documentsComplete,
+  findInvoicesForJob,
+  invoiceCharge,
+  invoicesForCustomer,
+  jobEffectiveChargeAmount,
+  jobsForCustomer,
+} from "./documents.ts";
+import { activeLedger, addEntry, change, changed, chargesOf, reviveRow, voidRow } from "./entries.ts";
+import { touchGroups } from "./store.ts";
+import { dayOf, idText, parseNum, refKey, sum, todayISO } from "./values.ts";
+
+/** Keeps one charge row for each document in step with what the document charges. */
+
+interface Charge {
+  refType: DocumentType;
+  refId: string;
+  amount: number;
+  date?: string;
+  note: string;
+}
+
+export function syncChargesFromDocuments(customer: CustomerRef): boolean {
+  const customerId = idText(customer?.id);
+  if (!customerId) return true;
+  return change(() => {
+    const live = new Set<string>();
+    const write = (charge: Charge) => {
+      live.add(refKey(charge.refType, charge.refId));
+      writeCharge(customerId, charge);
+    };
+    for (const job of jobsForCustomer(customer)) if (job.id) write(chargeOfJob(job));
+    const invoices = invoicesForCustomer(customer);
+    for (const invoice of invoices) if (invoice.id) write(chargeOfInvoice(invoice));
+    if (documentsComplete()) {
+      for (const row of activeLedger(customerId)) {
+        const ofDocument = row.refType === "invoice" || row.refType === "job";
+        if (row.type === "charge" && ofDocument && !live.has(refKey(row.refType, row.refId))) voidRow(row);
+      }
+    }
+    adopt(customerId, invoices);
+    return true;
+  }, false);
+}
+
+/** Invoices that name no customer get the one they were found to belong to. */
+function adopt(customerId: string, invoices: readonly Invoice[]): void {
+  const unnamed = invoices.filter((invoice) => !invoice.customerId);
+  for (const invoice of unnamed) invoice.customerId = customerId;
+  if (unnamed.length) touchGroups("savedInvoices");
+}
+
+function chargeOfJob(job: Job): Charge {
+  const billed = sum(findInvoicesForJob(job.id), (invoice) => invoice.total);
+  const withInvoices = billed > parseNum(job.amount) + TOLERANCE;
+  return {
+    refType: "job",
+    refId: job.id,
+    amount: jobEffectiveChargeAmount(job),
+    date: dayOf(job.scheduledAt) || dayOf(job.createdAt),
+    note: (job.title || "کار") + (withInvoices ? " (شامل فاکتور)" : ""),
+  };
+}
+
+const chargeOfInvoice = (invoice: Invoice): Charge => ({
+  refType: "invoice",
+  refId: invoice.id,
+  amount: invoiceCharge(invoice),
+  date: invoice.date,
+  note: `فاکتور ${invoice.number ?? ""}`,
+});
+
+/** The document's row is its first active one, else its first voided one; any other is void, whoever's it is. */
+function writeCharge(customerId: string, { refType, refId, amount, date, note }: Charge): void {
+  const rows = chargesOf(refType, refId);
+  const own = rows.filter((row) => idText(row.customerId) === customerId);
+  const row = own.find((candidate) => !candidate.voided) ?? own[0];
+  for (const other of rows) if (!other.voided && (other !== row || amount <= 0)) voidRow(other);
+  if (amount <= 0) return;
+  if (!row) {
+    const charge = { customerId, type: "charge" as const, amount, date: date || todayISO(), note };
+    addEntry({ ...charge, refType, refId, synced: true }, "chg");
+    return;
+  }
+  if (row.voided) reviveRow(row);
+  if (row.amount === amount && row.note === note && (!date || row.date === date)) return;
+  Object.assign(row, { amount, note, date: date || row.date });
+  changed(row);
+}

@@ -1,0 +1,191 @@
+import { TOLERANCE } from "../../common/money.ts";
+import type { LedgerEntry } from "../../common/records.ts";
+import type { CustomerRef } from "./documents.ts";
+import { activeLedger, addEntry, change, changed, followUp, voidEntry, voidRow } from "./entries.ts";
+import { calcCustomerFinance, getChargeLines } from "./finance.ts";
+import { documentsNamed, syncAllPaidFlags } from "./paid.ts";
+import { records, touch } from "./store.ts";
+import { idText, isNobody, parseNum, sum, todayISO } from "./values.ts";
+
+/** Money beyond what is owed: credit that waits for the next debt, tips, and discounts given. */
+
+/** A tip; it never changes the balance. */
+export const recordBonus = (
+  customerId: string,
+  amount: unknown,
+  date?: string | null,
+  note?: string | null,
+  paymentId?: string | null,
+): LedgerEntry | null =>
+  change<LedgerEntry | null>(
+    () =>
+      addEntry({
+        customerId,
+        type: "bonus",
+        amount,
+        date: date || todayISO(),
+        note: note || "انعام / اضافه واریزی",
+        paymentId: paymentId ?? null,
+      }),
+    null,
+  );
+export const addBonus = recordBonus;
+
+/** The part of a payment that pays nothing yet. */
+export function paymentFreeAmount(row: LedgerEntry): number {
+  const amount = parseNum(row.amount);
+  if (row.type !== "payment" || row.voided || amount <= 0) return 0;
+  if (row.allocations?.length) {
+    return Math.max(0, amount - sum(row.allocations, (share) => share.amount));
+  }
+  return documentsNamed(row).size ? 0 : amount;
+}
+
+const freePayments = (customerId: unknown): LedgerEntry[] =>
+  activeLedger(customerId).filter((row) => paymentFreeAmount(row) > TOLERANCE);
+
+/** Spends the customer's free payments on the open lines, oldest first; answers how much. */
+export function applyCustomerCredit(customerId: unknown): number {
+  if (isNobody(customerId)) return 0;
+  const id = idText(customerId);
+  return change(() => {
+    const open = getChargeLines({ id }).filter((line) => line.remain > TOLERANCE);
+    const payments = open.length ? freePayments(id) : [];
+    let applied = 0;
+    for (const { type, refId, remain } of open) {
+      let need = remain;
+      for (const payment of payments) {
+        if (need <= TOLERANCE) break;
+        const take = Math.round(Math.min(paymentFreeAmount(payment), need));
+        if (take <= 0) continue;
+        payment.allocations ??= [];
+        const settlement = take >= need - TOLERANCE ? "full" : "partial";
+        payment.allocations.push({ type, refId, amount: take, settlement, autoCredit: true });
+        changed(payment);
+        need -= take;
+        applied += take;
+      }
+    }
+    if (applied) followUp(() => void syncAllPaidFlags(id));
+    return applied;
+  }, 0);
+}
+
+export const bonusesForCustomer = (customer: CustomerRef) =>
+  activeLedger(customer?.id)
+    .filter((row) => row.type === "bonus")
+    .map(({ id, customerId, amount, date, note, paymentId }) => ({
+      id,
+      customerId,
+      amount,
+      date,
+      note,
+      paymentId,
+      converted: false as const,
+    }));
+
+export const discountsForCustomer = (customer: CustomerRef) =>
+  activeLedger(customer?.id)
+    .filter((row) => row.type === "discount")
+    .map(({ id, customerId, amount, date, note, refType, refId }) => ({
+      id,
+      customerId,
+      amount,
+      date,
+      note,
+      refType,
+      refId,
+    }));
+
+const activeRow = (type: LedgerEntry["type"], id: unknown): LedgerEntry | undefined =>
+  records("ledger").find((row) => row?.type === type && !row.voided && row.id === id);
+
+export const convertBonusToCredit = (bonusId: string): LedgerEntry | null =>
+  change<LedgerEntry | null>(() => {
+    const tip = activeRow("bonus", bonusId);
+    if (!tip) return null;
+    tip.converted = true;
+    voidRow(tip);
+    addEntry({
+      customerId: tip.customerId,
+      type: "payment",
+      amount: tip.amount,
+      date: tip.date || todayISO(),
+      note: "تبدیل انعام به بستانکاری",
+      allocations: [],
+      fromBonusId: tip.id,
+    });
+    return tip;
+  }, null);
+
+/** Turns free credit, all of it without an amount, into one tip; answers how much there was to turn. */
+export function convertCreditToTip(customerId: unknown, amount?: unknown): number {
+  if (isNobody(customerId)) return 0;
+  const id = idText(customerId);
+  return change(() => {
+    const asked = parseNum(amount);
+    const wanted = Math.round(asked > 0 ? asked : calcCustomerFinance({ id }, { light: true }).credit);
+    let left = wanted;
+    const oldestFirst = freePayments(id).sort((a, b) => (a.date < b.date ? -1 : Number(a.date > b.date)));
+    const taken = new Map<LedgerEntry, number>();
+    for (const payment of oldestFirst) {
+      const take = Math.min(Math.floor(paymentFreeAmount(payment) + TOLERANCE), left);
+      if (take <= 0) continue;
+      shrink(payment, take);
+      taken.set(payment, take);
+      left -= take;
+    }
+    const converted = wanted - left;
+    if (taken.size) {
+      raiseTips(taken);
+      recordBonus(id, converted, todayISO(), "تبدیل بستانکاری به انعام");
+      followUp(() => void syncAllPaidFlags(id));
+    }
+    return taken.size ? converted : 0;
+  }, 0);
+}
+
+function shrink(payment: LedgerEntry, take: number): void {
+  const rest = Math.max(0, parseNum(payment.amount) - take);
+  payment.amount = rest > TOLERANCE ? rest : 0;
+  payment.note = `${payment.note ? `${payment.note} · ` : ""}تبدیل ${take} به انعام`;
+  if (payment.amount) changed(payment);
+  else voidRow(payment);
+}
+
+/** The receipts behind these rows keep their sums; more of each is now a tip. */
+function raiseTips(taken: ReadonlyMap<LedgerEntry, number>): void {
+  const takes = new Map<string, number>();
+  for (const [row, take] of taken) {
+    takes.set(idText(row.id), take);
+    takes.set(idText(row.paymentId) || idText(row.id).replace(/^led_/, ""), take);
+  }
+  for (const payment of records("payments")) {
+    const take = payment && (takes.get(idText(payment.id)) ?? takes.get(idText(payment.ledgerId)));
+    if (!take) continue;
+    payment.tipAmount = parseNum(payment.tipAmount) + take;
+    touch("payments");
+  }
+}
+
+export const deleteBonus = (bonusId: unknown): boolean => voidEntry(bonusId);
+
+export const voidDiscount = (discountId: string): LedgerEntry | null =>
+  endDiscount(discountId, (note) => `${note} · حذفشده`);
+
+export const convertDiscountToDebt = (discountId: string): LedgerEntry | null =>
+  endDiscount(discountId, (note) => `${note || "تخفیف"} · تبدیل به بدهی`, { convertedToDebt: true });
+
+const endDiscount = (
+  discountId: string,
+  noted: (note: string) => string,
+  marks: Partial<LedgerEntry> = {},
+): LedgerEntry | null =>
+  change<LedgerEntry | null>(() => {
+    const discount = activeRow("discount", discountId);
+    if (!discount) return null;
+    Object.assign(discount, marks, { note: noted(discount.note ?? "") });
+    voidRow(discount);
+    if (discount.customerId) followUp(() => void syncAllPaidFlags(discount.customerId));
+    return discount;
+  }, null);

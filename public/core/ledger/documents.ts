@@ -1,0 +1,179 @@
+import { TOLERANCE } from "../../common/money.ts";
+import type { Customer, Invoice, Job } from "../../common/records.ts";
+import { AppDB } from "../db.ts";
+import { derived, records } from "./store.ts";
+import { idText, isNobody, parseNum, sum } from "./values.ts";
+
+/**
+ * What each job and invoice charges, and to whom. The job is the source of the debt; its linked invoices are how it
+ * is billed and paid, unless an invoice is marked separate.
+ */
+
+export type CustomerRef = Partial<Customer> | null | undefined;
+export type DocumentType = "invoice" | "job";
+
+const customers = derived(["customers"], () => {
+  const ids = new Set<string>();
+  const byName = new Map<string, string | null>();
+  for (const customer of records("customers")) {
+    const id = idText(customer?.id);
+    if (!id) continue;
+    ids.add(id);
+    const name = nameOf(customer.name);
+    // two customers of one name are told apart by nothing here: the name then names neither
+    if (name) byName.set(name, byName.has(name) ? null : id);
+  }
+  return { ids, byName };
+});
+
+const nameOf = (name: unknown): string => String(name ?? "").trim();
+
+const jobsView = derived(["jobs"], () => {
+  const view = { byId: new Map<string, Job>(), ofCustomer: new Map<string, Job[]>() };
+  for (const job of records("jobs")) {
+    if (!job) continue;
+    const id = idText(job.id);
+    if (id && !view.byId.has(id)) view.byId.set(id, job);
+    addTo(view.ofCustomer, idText(job.customerId), job);
+  }
+  return view;
+});
+
+const invoicesView = derived(["savedInvoices", "jobs", "customers"], () => {
+  const view = {
+    byId: new Map<string, Invoice>(),
+    ofCustomer: new Map<string, Invoice[]>(),
+    ofJob: new Map<string, Invoice[]>(),
+  };
+  for (const invoice of records("savedInvoices")) {
+    if (!invoice) continue;
+    const id = idText(invoice.id);
+    if (id && !view.byId.has(id)) view.byId.set(id, invoice);
+    addTo(view.ofCustomer, invoiceOwner(invoice), invoice);
+    const job = linkedJobId(invoice);
+    if (job) addTo(view.ofJob, job, invoice);
+  }
+  return view;
+});
+
+export function addTo<T>(groups: Map<string, T[]>, key: string, item: T): void {
+  const group = groups.get(key);
+  if (group) group.push(item);
+  else groups.set(key, [item]);
+}
+
+export const findJob = (id: unknown): Job | undefined => jobsView().byId.get(idText(id));
+export const findInvoice = (id: unknown): Invoice | undefined => invoicesView().byId.get(idText(id));
+export const findDocument = (type: unknown, id: unknown): Job | Invoice | undefined =>
+  type === "job" ? findJob(id) : findInvoice(id);
+
+/** False while jobs or invoices are known to be missing: nothing may then be judged by their absence. */
+export const documentsComplete = (): boolean =>
+  !AppDB.unreadable("jobs") && !AppDB.unreadable("savedInvoices");
+
+/**
+ * The one customer an invoice belongs to: the one it names; failing that the customer of its job, one of its list,
+ * or the only customer of its name.
+ */
+export function invoiceOwner(invoice: Invoice): string {
+  const id = idText(invoice.customerId);
+  const { ids, byName } = customers();
+  if (ids.has(id)) return id;
+  if (isNobody(id)) {
+    const host = findJob(linkedJobId(invoice))?.customerId;
+    if (!isNobody(host)) return idText(host);
+  }
+  if (AppDB.unreadable("customers")) return id;
+  const listed = invoice.customerIds?.map(idText).find((other) => ids.has(other));
+  return listed ?? byName.get(nameOf(invoice.customerName)) ?? id;
+}
+
+export function documentOwner(type: unknown, id: unknown): string {
+  if (type === "job") return idText(findJob(id)?.customerId);
+  const invoice = findInvoice(id);
+  return invoice ? invoiceOwner(invoice) : "";
+}
+
+export const jobsForCustomer = (customer: CustomerRef): Job[] =>
+  (customer?.id && jobsView().ofCustomer.get(idText(customer.id))) || [];
+export const invoicesForCustomer = (customer: CustomerRef): Invoice[] =>
+  (customer?.id && invoicesView().ofCustomer.get(idText(customer.id))) || [];
+
+export const linkedJobId = (invoice?: Invoice | null): string | null =>
+  idText(invoice?.jobId) || idText(invoice?.linkedJobId) || null;
+
+/** All invoices linked to a job, separate ones and those of other customers included. */
+export const findInvoicesForJob = (jobId: unknown): Invoice[] =>
+  (idText(jobId) && invoicesView().ofJob.get(idText(jobId))) || [];
+
+export function invoiceIsSeparate(invoice?: Invoice | null): boolean {
+  if (!invoice) return false;
+  const { separateCharge, jobLinkChoice } = invoice as { separateCharge?: unknown; jobLinkChoice?: string };
+  return (
+    separateCharge === true ||
+    separateCharge === "true" ||
+    separateCharge === 1 ||
+    invoice.accountingMode === "separate" ||
+    invoice.chargeMode === "separate" ||
+    invoice.jobAmountMode === "separate" ||
+    jobLinkChoice === "keep" ||
+    jobLinkChoice === "separate"
+  );
+}
+
+/** The invoice's total is inside its job's amount. */
+const isApplied = (invoice: Invoice): boolean =>
+  invoice.jobAmountApplied === true ||
+  ["add", "replace"].includes(invoice.jobAmountMode ?? "") ||
+  ["add", "replace"].includes(invoice.jobLinkChoice ?? "");
+
+export const isInvoiceMergedWithJob = (invoice?: Invoice | null): boolean =>
+  !!invoice &&
+  !invoiceIsSeparate(invoice) &&
+  (isApplied(invoice) || (invoice.accountingMode === "bundled" && !!linkedJobId(invoice)));
+
+/** The linked invoices that are billed and paid under the job: not separate, and for the same party. */
+export const invoicesUnderJob = (job: Job): Invoice[] =>
+  findInvoicesForJob(job.id).filter((invoice) => isUnderJob(invoice, job));
+
+function isUnderJob(invoice: Invoice, job: Job): boolean {
+  if (invoiceIsSeparate(invoice)) return false;
+  const owner = invoiceOwner(invoice);
+  return isNobody(owner) ? isNobody(job.customerId) : owner === idText(job.customerId);
+}
+
+/** True when the job carries the invoice's debt, so that the invoice charges nothing itself. */
+export function invoiceCoveredByJob(invoice?: Invoice | null): boolean {
+  const jobId = linkedJobId(invoice);
+  if (!invoice || !jobId || invoiceIsSeparate(invoice)) return false;
+  const job = findJob(jobId);
+  if (!job) return AppDB.unreadable("jobs");
+  return (
+    job.status !== "cancelled" &&
+    job.kind !== "appointment" &&
+    !isNobody(job.customerId) &&
+    isUnderJob(invoice, job)
+  );
+}
+
+export function jobEffectiveChargeAmount(job?: Job | null): number {
+  if (!job?.id || job.status === "cancelled" || job.kind === "appointment") return 0;
+  const amount = parseNum(job.amount);
+  const invoices = invoicesUnderJob(job);
+  if (amount > TOLERANCE && invoices.some(isApplied)) return amount;
+  return Math.max(
+    amount,
+    sum(
+      invoices.filter((invoice) => !isApplied(invoice)),
+      (invoice) => invoice.total,
+    ),
+  );
+}
+
+export const invoiceCharge = (invoice: Invoice): number =>
+  invoiceCoveredByJob(invoice) ? 0 : parseNum(invoice.total);
+
+/** The total that the customer's documents call for. */
+export const expectedChargeFromDocuments = (customer: CustomerRef): number =>
+  sum(jobsForCustomer(customer), jobEffectiveChargeAmount) +
+  sum(invoicesForCustomer(customer), invoiceCharge);

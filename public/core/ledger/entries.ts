@@ -1,0 +1,138 @@
+import { newId } from "../../common/ids.ts";
+import type { LedgerEntry } from "../../common/records.ts";
+import { AppDB } from "../db.ts";
+import { addTo, type DocumentType } from "./documents.ts";
+import { ensureMigrated } from "./migration.ts";
+import { records, runStep, touch, version } from "./store.ts";
+import { idText, isNobody, parseNum, refKey } from "./values.ts";
+
+/** The rows of the ledger: found by customer and by document, appended and voided, never removed. */
+
+export interface Paid {
+  paid: number;
+  discount: number;
+}
+
+interface Book {
+  rows: LedgerEntry[];
+  length: number;
+  version: number;
+  ofCustomer: Map<string, LedgerEntry[]>;
+  charges: Map<string, LedgerEntry[]>;
+  ids: Set<string>;
+  /** What is paid on each document, worked out a customer at a time and dropped when one of its rows changes. */
+  paid: Map<string, Map<string, Paid>>;
+}
+
+let current: Book | null = null;
+
+/** The grouped rows. One pass over the ledger after another writer's change; the module's own are entered as made. */
+export function book(): Book {
+  const rows = records("ledger");
+  if (current?.rows !== rows || current.length !== rows.length || current.version !== version("ledger")) {
+    current = {
+      rows,
+      length: rows.length,
+      version: version("ledger"),
+      ofCustomer: new Map(),
+      charges: new Map(),
+      ids: new Set(),
+      paid: new Map(),
+    };
+    for (const row of rows) if (row) enter(current, row);
+  }
+  return current;
+}
+
+function enter(into: Book, row: LedgerEntry): void {
+  into.ids.add(idText(row.id));
+  addTo(into.ofCustomer, idText(row.customerId), row);
+  if (row.type === "charge" && row.refId) addTo(into.charges, refKey(row.refType, row.refId), row);
+}
+
+/** One change of the ledger: all that it touches is stored together, else `refused` is answered and nothing changed. */
+export function change<T>(work: () => T, refused: T): T {
+  ensureMigrated();
+  return runStep(work, refused);
+}
+
+/** Follow-up work whose fault must not take back the change it follows. */
+export function followUp(work: () => void): void {
+  try {
+    work();
+  } catch (error) {
+    console.error("ledger", error);
+  }
+}
+
+export type NewEntry = Omit<LedgerEntry, "id" | "amount" | "date"> & {
+  id?: string;
+  amount: unknown;
+  date?: string;
+};
+
+/** Appends this very object; call it within `change`. */
+export function addEntry(row: NewEntry, prefix = "led"): LedgerEntry {
+  const entered = book();
+  row.id ||= newId(prefix, (id) => entered.ids.has(id));
+  row.createdAt ||= new Date().toISOString();
+  row.voided = false;
+  row.amount = parseNum(row.amount);
+  const entry = row as LedgerEntry;
+  touch("ledger");
+  entered.rows.push(entry);
+  entered.length++;
+  enter(entered, entry);
+  changed(entry);
+  return entry;
+}
+
+/** Marks a row changed in place. */
+export function changed(row: LedgerEntry): void {
+  touch("ledger");
+  book().paid.delete(idText(row.customerId));
+}
+
+export function voidRow(row: LedgerEntry): void {
+  row.voided = true;
+  changed(row);
+}
+
+export function reviveRow(row: LedgerEntry): void {
+  row.voided = false;
+  delete row.voidReason;
+  changed(row);
+}
+
+export const voidEntry = (id: unknown): boolean =>
+  change(() => {
+    for (const row of idText(id) ? records("ledger") : []) if (idText(row?.id) === idText(id)) voidRow(row);
+    return true;
+  }, false);
+
+/** The customer's active rows in the order recorded. */
+export function activeLedger(customerId: unknown): LedgerEntry[] {
+  ensureMigrated();
+  const id = idText(customerId);
+  return (
+    (id &&
+      book()
+        .ofCustomer.get(id)
+        ?.filter((row) => !row.voided)) ||
+    []
+  );
+}
+
+/** Where the rows of a customer stand: those of nobody are kept together. */
+export const accountOf = (customerId: unknown): string =>
+  isNobody(customerId) ? "anon" : idText(customerId);
+
+/** The charge rows of a document, in any state. */
+export const chargesOf = (type: DocumentType, id: unknown): readonly LedgerEntry[] =>
+  book().charges.get(refKey(type, id)) ?? [];
+
+/** Forgets every worked-out view and the store's copies. */
+export function resetFinanceCache(_customerId?: unknown): void {
+  current = null;
+  AppDB.invalidate();
+}

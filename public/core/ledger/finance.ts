@@ -1,0 +1,216 @@
+import { TOLERANCE } from "../../common/money.ts";
+import type { PayStatus } from "../../common/records.ts";
+import { syncChargesFromDocuments } from "./charges.ts";
+import {
+  type CustomerRef,
+  type DocumentType,
+  documentsComplete,
+  expectedChargeFromDocuments,
+  findInvoicesForJob,
+  invoiceCoveredByJob,
+  invoicesForCustomer,
+  jobEffectiveChargeAmount,
+  jobsForCustomer,
+  linkedJobId,
+} from "./documents.ts";
+import { activeLedger, change, chargesOf, followUp, type Paid, voidRow } from "./entries.ts";
+import { jobEffectivePaid, paidOnRef, payStatusFromAmounts, syncAllPaidFlags } from "./paid.ts";
+import { cleanupOrphanLedger } from "./shares.ts";
+import { dayOf, idText, parseNum, sum } from "./values.ts";
+
+/** A customer's open lines and totals, and their repair. */
+
+export interface ChargeLine extends Paid {
+  /** "job:" or "invoice:" and the document's id. */
+  key: string;
+  type: DocumentType;
+  refId: string;
+  title: string;
+  date: string;
+  total: number;
+  remain: number;
+  status: PayStatus;
+  jobAmount?: number;
+  linkedInvoiceIds?: string[];
+  jobId?: string | null;
+}
+
+export interface CustomerFinance {
+  lines: ChargeLine[];
+  openLines: ChargeLine[];
+  charged: number;
+  paid: number;
+  discount: number;
+  bonusTotal: number;
+  balance: number;
+  credit: number;
+  /** Positive is debt, negative is credit. */
+  net: number;
+  lineRemain: number;
+  allocatedPaid: number;
+  unallocatedPaid: number;
+  light?: true;
+}
+
+export interface FinanceOptions {
+  /** Only the sums of the rows, without lines and repairs: for lists. */
+  light?: boolean;
+  /** False leaves the repairs out. */
+  fix?: boolean;
+  sync?: boolean;
+}
+
+export function calcCustomerFinance(customer: CustomerRef, options: FinanceOptions = {}): CustomerFinance {
+  const totals = totalsOf(customer, options);
+  if (!customer?.id) return { ...totals, lines: [], openLines: [], lineRemain: 0, unallocatedPaid: 0 };
+  if (options.light) {
+    return {
+      ...totals,
+      lines: [],
+      openLines: [],
+      lineRemain: totals.balance,
+      unallocatedPaid: 0,
+      light: true,
+    };
+  }
+  const lines = linesOf(customer);
+  const allocatedPaid = sum(lines, (line) => line.paid);
+  return {
+    ...totals,
+    lines,
+    openLines: lines.filter((line) => line.remain > 0),
+    lineRemain: totals.balance ? sum(lines, (line) => line.remain) : 0,
+    allocatedPaid,
+    unallocatedPaid: Math.max(0, totals.paid - allocatedPaid),
+  };
+}
+
+function totalsOf(customer: CustomerRef, { light, fix, sync }: FinanceOptions) {
+  if (!light && customer?.id) {
+    if (fix !== false) autoFixLedgerIfNeeded(customer);
+    else if (sync) syncChargesFromDocuments(customer);
+  }
+  const totals = { charge: 0, payment: 0, discount: 0, bonus: 0 };
+  for (const { type, amount } of activeLedger(customer?.id)) {
+    if (type in totals) totals[type as keyof typeof totals] += Math.max(0, parseNum(amount));
+  }
+  const { charge: charged, payment: paid, discount, bonus: bonusTotal } = totals;
+  const difference = charged - paid - discount;
+  const net = Math.abs(difference) > TOLERANCE ? difference : 0;
+  const [balance, credit] = [Math.max(0, net), Math.max(0, -net)];
+  return { charged, paid, discount, bonusTotal, net, balance, credit, allocatedPaid: paid };
+}
+
+export const quickCustomerNet = (customer: CustomerRef): number => totalsOf(customer, { light: true }).net;
+
+/** One line for each document that charges, oldest first; undated ones lead. */
+export function getChargeLines(customer: CustomerRef): ChargeLine[] {
+  followUp(() => void syncChargesFromDocuments(customer));
+  return linesOf(customer);
+}
+
+function linesOf(customer: CustomerRef): ChargeLine[] {
+  const customerId = idText(customer?.id);
+  const lines: ChargeLine[] = [];
+  const add = (
+    line: Pick<ChargeLine, "type" | "refId" | "title" | "date" | "total"> & Partial<ChargeLine>,
+    { paid, discount }: Paid,
+  ) => {
+    const remain = Math.max(0, line.total - paid - discount);
+    const status = payStatusFromAmounts(line.total, paid, discount);
+    lines.push({ ...line, key: `${line.type}:${line.refId}`, paid, discount, remain, status });
+  };
+
+  for (const job of jobsForCustomer(customer)) {
+    const total = jobEffectiveChargeAmount(job);
+    if (total <= 0) continue;
+    const linked = findInvoicesForJob(job.id);
+    add(
+      {
+        type: "job",
+        refId: job.id,
+        title: (job.title || "کار") + (linked.length ? ` · ${linked.length} فاکتور` : ""),
+        date: dayOf(job.scheduledAt) || dayOf(job.createdAt),
+        total,
+        jobAmount: parseNum(job.amount),
+        linkedInvoiceIds: linked.map((invoice) => invoice.id),
+      },
+      jobEffectivePaid(customerId, job.id),
+    );
+  }
+  for (const invoice of invoicesForCustomer(customer)) {
+    const total = parseNum(invoice.total);
+    if (total <= 0 || invoiceCoveredByJob(invoice)) continue;
+    const booked = paidOnRef(customerId, "invoice", invoice.id);
+    const own = { paid: parseNum(invoice.paidAmount), discount: parseNum(invoice.settledDiscount) };
+    add(
+      {
+        type: "invoice",
+        refId: invoice.id,
+        title: `فاکتور ${invoice.number || invoice.date || ""}`,
+        date: invoice.date || "",
+        total,
+        jobId: linkedJobId(invoice),
+      },
+      booked.paid || booked.discount ? booked : own,
+    );
+  }
+  return lines.sort((a, b) => (a.date < b.date ? -1 : Number(a.date > b.date)));
+}
+
+/** Brings the customer's charges in line with the documents; true when rows had to go that no document explains. */
+export const autoFixLedgerIfNeeded = (customer: CustomerRef): boolean =>
+  change(() => {
+    if (!customer?.id) return false;
+    let rebuilt = false;
+    followUp(() => {
+      cleanupOrphanLedger(customer.id);
+      syncChargesFromDocuments(customer);
+      const booked = activeLedger(customer.id).filter((row) => row.type === "charge");
+      const expected = expectedChargeFromDocuments(customer);
+      if (Math.abs(sum(booked, (row) => row.amount) - expected) <= 1 || !documentsComplete()) return;
+      hardRebuildCustomerFinance(customer.id);
+      rebuilt = true;
+    });
+    return rebuilt;
+  }, false);
+
+/** Leaves the customer just the charges that its documents call for, and rewrites the paid flags. */
+export const hardRebuildCustomerFinance = (customerId: unknown): boolean =>
+  change(() => {
+    const id = idText(customerId);
+    if (!id) return true;
+    cleanupOrphanLedger(id);
+    if (documentsComplete()) {
+      for (const row of activeLedger(id)) if (row.type === "charge" && !row.refId) voidRow(row);
+    }
+    syncChargesFromDocuments({ id });
+    followUp(() => void syncAllPaidFlags(id));
+    return true;
+  }, false);
+
+export const rebuildCustomerFinance = hardRebuildCustomerFinance;
+
+export function repairCustomer(customer: CustomerRef): CustomerFinance {
+  if (customer?.id) {
+    change(() => syncChargesFromDocuments(customer) && syncAllPaidFlags(customer.id), false);
+  }
+  return calcCustomerFinance(customer);
+}
+
+/** What does not add up in the customer's account, in words. */
+export function validateCustomer(customer: CustomerRef): string[] {
+  if (!customer?.id) return ["مشتری نامعتبر"];
+  const { lines } = calcCustomerFinance(customer);
+  const overpaid = lines
+    .filter((line) => line.paid + line.discount > line.total + TOLERANCE)
+    .map((line) => `پرداخت+تخفیف بیش از مبلغ: ${line.title || line.key}`);
+  const chargedTwice = invoicesForCustomer(customer)
+    .filter(
+      (invoice) =>
+        invoiceCoveredByJob(invoice) &&
+        chargesOf("invoice", invoice.id).some((row) => !row.voided && parseNum(row.amount) > 0),
+    )
+    .map((invoice) => `فاکتور متصل به کار هنوز بدهی جدا دارد: ${invoice.number || invoice.id}`);
+  return [...overpaid, ...chargedTwice];
+}

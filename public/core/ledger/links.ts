@@ -1,0 +1,250 @@
+import { TOLERANCE } from "../../common/money.ts";
+import type { Invoice, InvoiceLink, Job } from "../../common/records.ts";
+import { syncChargesFromDocuments } from "./charges.ts";
+import { applyCustomerCredit } from "./credit.ts";
+import {
+  type DocumentType,
+  documentOwner,
+  findInvoice,
+  findInvoicesForJob,
+  findJob,
+  invoiceOwner,
+  linkedJobId,
+} from "./documents.ts";
+import { change, chargesOf, followUp } from "./entries.ts";
+import { syncAllPaidFlags } from "./paid.ts";
+import { records, touch, touchGroups } from "./store.ts";
+import { formatMoney, idText, parseNum, sum } from "./values.ts";
+
+/** The link between an invoice and its job, and how the invoice's total enters the job's amount. */
+
+export type LinkChoice = "add" | "replace" | "keep";
+
+/** Brings the accounts of these customers up to date after their documents changed. */
+function settle(...customerIds: unknown[]): void {
+  for (const id of new Set(customerIds.map(idText).filter(Boolean))) {
+    followUp(() => {
+      syncChargesFromDocuments({ id });
+      applyCustomerCredit(id);
+      syncAllPaidFlags(id);
+    });
+  }
+}
+
+/** Everybody whom a document bears on: its owner now, and whoever is still charged for it. */
+const partiesOf = (type: DocumentType, id: string): string[] => [
+  documentOwner(type, id),
+  ...chargesOf(type, id)
+    .filter((row) => !row.voided)
+    .map((row) => idText(row.customerId)),
+];
+
+export const recordChargeForInvoice = (invoice: Invoice): boolean =>
+  change(() => {
+    settle(...partiesOf("invoice", invoice.id));
+    return true;
+  }, false);
+
+/** After a job was saved: its charge, and those of its invoices, which it may carry now or no longer. */
+export const recordChargeForJob = (job: Job): boolean =>
+  change(() => {
+    const invoices = findInvoicesForJob(job.id).flatMap((invoice) => partiesOf("invoice", invoice.id));
+    settle(...partiesOf("job", job.id), ...invoices);
+    return true;
+  }, false);
+
+/**
+ * Saves an invoice with all that follows from it: its link flags, its job's amount, the charges, credit and paid
+ * flags of everybody concerned. The choice says how its total bears on the job; without one a linked invoice keeps
+ * the flags it has. Answers the stored record, or null, with nothing changed, when it could not be stored.
+ */
+export function saveInvoice(invoice: Invoice, choice?: LinkChoice): Invoice | null {
+  return change<Invoice | null>(() => {
+    const before = findInvoice(invoice.id);
+    const jobId = linkedJobId(invoice);
+    const job = findJob(jobId);
+    // read from the record that is about to be overwritten
+    const share = shareInJob(before, jobId);
+    const former = [before && invoiceOwner(before), findJob(linkedJobId(before))?.customerId];
+    const total = parseNum(invoice.total);
+
+    const saved: Invoice = { ...invoice, jobId, linkedJobId: jobId };
+    if (!jobId) Object.assign(saved, { separateCharge: true, accountingMode: "separate" });
+    else if (choice) Object.assign(saved, flagsOf(choice, total));
+    else if (share !== null) saved._lastAppliedTotal = share;
+    store(saved, before);
+
+    if (job && choice && choice !== "keep") {
+      job.amount = choice === "replace" ? total : withShare(job, share, total);
+      touch("jobs");
+    }
+    settle(...former, invoiceOwner(saved), job?.customerId);
+    return saved;
+  }, null);
+}
+
+/** Links a stored invoice to a job by the user's choice; as `saveInvoice`. */
+export function linkInvoiceByChoice(invoiceId: unknown, jobId: string, choice: LinkChoice): Invoice | null {
+  const invoice = findInvoice(invoiceId);
+  return invoice ? saveInvoice({ ...invoice, jobId, linkedJobId: jobId }, choice) : null;
+}
+
+function store(invoice: Invoice, before: Invoice | undefined): void {
+  const invoices = records("savedInvoices");
+  if (before) invoices[invoices.indexOf(before)] = invoice;
+  else invoices.push(invoice);
+  touchGroups("savedInvoices");
+}
+
+function flagsOf(choice: LinkChoice, total: number): InvoiceLink {
+  if (choice === "keep") {
+    return {
+      separateCharge: true,
+      accountingMode: "separate",
+      jobAmountMode: "separate",
+      jobAmountApplied: false,
+      jobLinkChoice: "keep",
+      mergedWithJob: false,
+      _lastAppliedTotal: null,
+    };
+  }
+  return {
+    separateCharge: false,
+    accountingMode: "bundled",
+    jobAmountMode: choice,
+    jobAmountApplied: true,
+    jobLinkChoice: choice,
+    mergedWithJob: true,
+    _lastAppliedTotal: total,
+  };
+}
+
+/** What the stored invoice has already put into this job's amount; null when nothing. */
+function shareInJob(invoice: Invoice | undefined, jobId: string | null): number | null {
+  if (!invoice || !jobId || linkedJobId(invoice) !== jobId) return null;
+  const applied = invoice.jobAmountApplied || ["add", "replace"].includes(invoice.jobAmountMode ?? "");
+  return applied ? parseNum(invoice._lastAppliedTotal ?? invoice.total) : null;
+}
+
+const withShare = (job: Job, former: number | null, total: number): number =>
+  Math.max(0, parseNum(job.amount) - (former ?? 0)) + total;
+
+/** Links a stored invoice to a job, or unlinks it without one; its choice flags stay as they are. */
+export const linkInvoiceToJob = (invoiceId: unknown, jobId?: string | null): boolean => {
+  if (!findInvoice(invoiceId)) return false;
+  return change(() => {
+    const invoice = findInvoice(invoiceId)!;
+    const former = [invoiceOwner(invoice), findJob(linkedJobId(invoice))?.customerId];
+    invoice.jobId = invoice.linkedJobId = jobId || null;
+    touchGroups("savedInvoices");
+    settle(...former, invoiceOwner(invoice), findJob(jobId)?.customerId);
+    return true;
+  }, false);
+};
+
+export const linkJobToInvoice = (jobId: string | null, invoiceId: unknown): boolean =>
+  linkInvoiceToJob(invoiceId, jobId);
+export const unlinkInvoiceFromJob = (invoiceId: unknown): boolean => linkInvoiceToJob(invoiceId, null);
+
+export type PendingInvoice = Pick<Invoice, "id" | "total"> & Partial<Invoice>;
+
+/** The totals of all invoices linked to the job, with the pending one at its new total. */
+export function sumLinkedInvoiceTotals(jobId: unknown, pending?: PendingInvoice | null): number {
+  if (!idText(jobId)) return 0;
+  const others = findInvoicesForJob(jobId).filter((invoice) => idText(invoice.id) !== idText(pending?.id));
+  return sum(others, (invoice) => invoice.total) + (pending?.id ? parseNum(pending.total) : 0);
+}
+
+export interface JobAmountProposal {
+  /** The user is to be asked how the invoice bears on the job's amount. */
+  needed: boolean;
+  job: Job | null;
+  sum: number;
+  current: number;
+  mode: "none" | "empty" | "linked";
+  invTotal: number;
+  prevInvTotal: number;
+  alreadyInJobAmount: boolean;
+  amountIfAdd: number;
+  amountIfReplace: number;
+}
+
+/** What the choices would make of the job's amount; ask before the invoice is saved or linked. */
+export function proposeJobAmountIncrease(jobId: unknown, pending?: PendingInvoice | null): JobAmountProposal {
+  const job = findJob(jobId) ?? null;
+  const invTotal = parseNum(pending?.total);
+  const share = job && pending?.id ? shareInJob(findInvoice(pending.id), idText(jobId)) : null;
+  const current = parseNum(job?.amount);
+  const linked = job ? sumLinkedInvoiceTotals(jobId, pending) : 0;
+  const total = job && linked < TOLERANCE ? invTotal : linked;
+  return {
+    needed: !!job && (invTotal > TOLERANCE || total > TOLERANCE),
+    job,
+    sum: total,
+    current,
+    mode: !job ? "none" : current > TOLERANCE ? "linked" : "empty",
+    invTotal,
+    prevInvTotal: share ?? 0,
+    alreadyInJobAmount: share !== null,
+    amountIfAdd: job ? withShare(job, share, invTotal) : invTotal,
+    amountIfReplace: invTotal,
+  };
+}
+
+export function applyJobAmountFromInvoice(
+  jobId: unknown,
+  invoice: Invoice | null | undefined,
+  mode: "add" | "replace",
+): boolean {
+  const job = findJob(jobId);
+  if (!job || !invoice) return false;
+  const total = parseNum(invoice.total);
+  const former = invoice.jobAmountApplied ? parseNum(invoice._lastAppliedTotal) : 0;
+  return setJobAmount(jobId, mode === "replace" ? total : withShare(job, former, total));
+}
+
+export function setJobAmount(jobId: unknown, amount: unknown): boolean {
+  if (!findJob(jobId)) return false;
+  return change(() => {
+    const job = findJob(jobId)!;
+    job.amount = parseNum(amount);
+    touch("jobs");
+    settle(job.customerId);
+    return true;
+  }, false);
+}
+
+export interface RaiseOutcome {
+  increased: boolean;
+  asked: boolean;
+  sum: number;
+  current: number;
+  needed?: true;
+}
+
+/** Offers to raise a job's amount to the total of its invoices. */
+export function maybeRaiseJobAmountForInvoices(
+  jobId: unknown,
+  pending?: PendingInvoice | null,
+  silent = false,
+): RaiseOutcome {
+  const { needed, sum: total, current } = proposeJobAmountIncrease(jobId, pending);
+  const outcome = { increased: false, asked: false, sum: total, current };
+  if (!needed || total <= current) return outcome;
+  if (silent) return { ...outcome, needed: true };
+  const question = [
+    `جمع فاکتورهای مرتبط با این کار (${formatMoney(total)}) از مبلغ کار (${formatMoney(current)}) بیشتر است.`,
+    "",
+    `آیا مبلغ کار به ${formatMoney(total)} افزایش یابد؟`,
+    "",
+    "• بله: مبلغ کار برابر جمع فاکتورها میشود",
+    "• خیر: مبلغ کار ثابت میماند؛ با رسیدن پرداخت به مبلغ کار، کار تسویه میشود حتی اگر فاکتورها کامل تسویه نشده باشند",
+  ].join("\n");
+  let agreed = false;
+  try {
+    agreed = confirm(question);
+  } catch {
+    // a question that cannot be shown is answered with no
+  }
+  return { ...outcome, asked: true, increased: agreed && setJobAmount(jobId, total) };
+}

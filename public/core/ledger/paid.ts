@@ -1,0 +1,152 @@
+import type { Invoice, Job, LedgerEntry, PayStatus } from "../../common/records.ts";
+import {
+  type DocumentType,
+  documentOwner,
+  findJob,
+  invoiceOwner,
+  invoicesForCustomer,
+  invoicesUnderJob,
+  jobsForCustomer,
+} from "./documents.ts";
+import { accountOf, activeLedger, book, change, type Paid } from "./entries.ts";
+import { ensureMigrated, ledgerVersion } from "./migration.ts";
+import { type Key, records, touch } from "./store.ts";
+import { idText, isNobody, parseNum, refKey } from "./values.ts";
+
+/** What has been paid and forgiven on each document, and its mark on invoices and jobs. */
+
+export function paidOnRef(customerId: unknown, refType: DocumentType, refId: unknown): Paid {
+  ensureMigrated();
+  const account = accountOf(isNobody(customerId) ? documentOwner(refType, refId) : customerId);
+  const { paid, discount } = paidByDocument(account).get(refKey(refType, refId)) ?? { paid: 0, discount: 0 };
+  return { paid, discount };
+}
+
+/** One pass over the customer's rows serves all of its documents. */
+function paidByDocument(account: string): Map<string, Paid> {
+  const known = book().paid.get(account);
+  if (known) return known;
+  const result = new Map<string, Paid>();
+  const add = (key: string, part: keyof Paid, amount: number) => {
+    const sums = result.get(key) ?? { paid: 0, discount: 0 };
+    sums[part] += amount;
+    result.set(key, sums);
+  };
+  const rows = activeLedger(account);
+  for (const row of rows) {
+    if (row.type === "discount" && row.refId) {
+      add(refKey(row.refType, row.refId), "discount", parseNum(row.amount));
+    }
+    if (row.type === "payment") addPayment(row, parseNum(row.amount));
+  }
+  if (ledgerVersion() < 2) addUnbookedPayments();
+  book().paid.set(account, result);
+  return result;
+
+  function addPayment(payment: PaymentLike, amount: number) {
+    if (payment.allocations?.length) {
+      for (const share of payment.allocations) {
+        add(refKey(share.type, share.refId), "paid", parseNum(share.amount));
+      }
+    } else {
+      for (const key of documentsNamed(payment)) add(key, "paid", amount);
+    }
+  }
+
+  /** While the migration could not be stored, the older payments count as they are. */
+  function addUnbookedPayments() {
+    const booked = new Set(
+      rows.filter((row) => row.type === "payment").flatMap((row) => [idText(row.paymentId), idText(row.id)]),
+    );
+    for (const payment of records("payments")) {
+      if (!payment || booked.has(idText(payment.id))) continue;
+      if (payment.customerId && idText(payment.customerId) !== account) continue;
+      addPayment(payment, Math.max(0, parseNum(payment.amount) - parseNum(payment.tipAmount)));
+    }
+  }
+}
+
+export type PaymentLike = Partial<
+  Pick<LedgerEntry, "allocations" | "refType" | "refId" | "invoiceId" | "jobId">
+>;
+
+/** The documents that a payment names outside its shares. */
+export function documentsNamed(payment: PaymentLike): Set<string> {
+  const keys = new Set<string>();
+  if (payment.refType && payment.refId) keys.add(refKey(payment.refType, payment.refId));
+  if (payment.invoiceId) keys.add(refKey("invoice", payment.invoiceId));
+  if (payment.jobId) keys.add(refKey("job", payment.jobId));
+  return keys;
+}
+
+/** A job's own payments and those on the invoices that are billed under it. */
+export function jobEffectivePaid(customerId: unknown, jobId: unknown): Paid {
+  const total = { paid: 0, discount: 0 };
+  if (!idText(jobId)) return total;
+  const job = findJob(jobId);
+  const add = ({ paid, discount }: Paid) => {
+    total.paid += paid;
+    total.discount += discount;
+  };
+  add(paidOnRef(customerId, "job", jobId));
+  for (const invoice of job ? invoicesUnderJob(job) : []) {
+    if (invoice.id) add(paidOnRef(invoiceOwner(invoice), "invoice", invoice.id));
+  }
+  return total;
+}
+
+export function invoicePaidAmount(invoice?: Invoice | null): number {
+  if (!invoice) return 0;
+  return paidOnRef(invoiceOwner(invoice), "invoice", invoice.id).paid || parseNum(invoice.paidAmount);
+}
+
+export const jobPaidAmount = (job?: Job | null): number =>
+  job ? jobEffectivePaid(job.customerId, job.id).paid : 0;
+
+export function invoiceRemainAmount(customerId: unknown, invoice?: Invoice | null): number {
+  if (!invoice) return 0;
+  const { paid, discount } = paidOnRef(customerId || invoiceOwner(invoice), "invoice", invoice.id);
+  return Math.max(0, parseNum(invoice.total) - paid - discount);
+}
+
+/** Compared exactly: a document short of a fraction is not paid. */
+export function payStatusFromAmounts(total: unknown, paid: unknown, discount: unknown): PayStatus {
+  const [whole, money, forgiven] = [parseNum(total), parseNum(paid), parseNum(discount)];
+  if (whole > 0 && money + forgiven >= whole) return forgiven > 0 && money < whole ? "paid_discount" : "paid";
+  return money > 0 || forgiven > 0 ? "partial" : "unpaid";
+}
+
+/** Rewrites the paid amounts and statuses on the customer's invoices, then jobs; on everybody's without an id. */
+export const syncInvoicePaidFlags = (customerId?: unknown): boolean =>
+  change(() => {
+    const invoices = customerId ? invoicesForCustomer({ id: idText(customerId) }) : records("savedInvoices");
+    for (const invoice of invoices) {
+      if (!invoice) continue;
+      const { paid, discount } = paidOnRef(invoiceOwner(invoice), "invoice", invoice.id);
+      const status = payStatusFromAmounts(invoice.total, paid, discount);
+      mark("savedInvoices", invoice, { paidAmount: paid, settledDiscount: discount, status });
+    }
+    syncJobPaidFlags(customerId);
+    return true;
+  }, false);
+
+export const syncAllPaidFlags = syncInvoicePaidFlags;
+
+export const syncJobPaidFlags = (customerId?: unknown): boolean =>
+  change(() => {
+    const jobs = customerId ? jobsForCustomer({ id: idText(customerId) }) : records("jobs");
+    for (const job of jobs) {
+      if (!job) continue;
+      const { paid, discount } = jobEffectivePaid(job.customerId, job.id);
+      const payStatus = payStatusFromAmounts(job.amount, paid, discount);
+      mark("jobs", job, { paidAmount: paid, settledDiscount: discount, payStatus });
+    }
+    return true;
+  }, false);
+
+function mark<T extends object>(key: Key, record: T, flags: Partial<T>): void {
+  const differs = Object.entries(flags).some(([name, value]) => record[name as keyof T] !== value);
+  if (!differs) return;
+  Object.assign(record, flags);
+  touch(key);
+}

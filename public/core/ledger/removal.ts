@@ -1,0 +1,119 @@
+import type { Invoice } from "../../common/records.ts";
+import { syncChargesFromDocuments } from "./charges.ts";
+import {
+  type DocumentType,
+  documentOwner,
+  findDocument,
+  findInvoicesForJob,
+  findJob,
+  invoiceCoveredByJob,
+  invoiceOwner,
+  jobEffectiveChargeAmount,
+  linkedJobId,
+} from "./documents.ts";
+import { change, followUp, voidRow } from "./entries.ts";
+import { jobEffectivePaid, paidOnRef, syncAllPaidFlags } from "./paid.ts";
+import { cleanupOrphanLedger, cutPayments, cutUnbookedPayments, type Gone, moveToJob } from "./shares.ts";
+import { records, replaceRecords } from "./store.ts";
+import { idText, refKey } from "./values.ts";
+
+/** Deleting a job or an invoice takes its debt, and what was paid on it, out of the account. */
+
+const isDocument =
+  (refType: unknown, refId: unknown): Gone =>
+  (type, id) =>
+    refKey(type, id) === refKey(refType, refId);
+
+/** Voids the charges and discounts of a document, whoever's they are. */
+export const voidChargesForRef = (refType: unknown, refId: unknown): boolean =>
+  change(() => {
+    if (!refType || !idText(refId)) return true;
+    const named = isDocument(refType, refId);
+    for (const row of records("ledger")) {
+      const ofDocument = row?.type === "charge" || row?.type === "discount";
+      if (ofDocument && !row.voided && named(row.refType, row.refId)) voidRow(row);
+    }
+    return true;
+  }, false);
+
+export const voidPaymentsAndDiscountsForRef = (
+  refType: unknown,
+  refId: unknown,
+  customerId?: unknown,
+): boolean =>
+  change(() => {
+    if (!refType || !idText(refId)) return true;
+    const named = isDocument(refType, refId);
+    const rows = records("ledger").filter(
+      (row) => row && !row.voided && (!customerId || idText(row.customerId) === idText(customerId)),
+    );
+    for (const row of rows) if (row.type === "discount" && named(row.refType, row.refId)) voidRow(row);
+    cutPayments(rows, named);
+    cutUnbookedPayments(named, customerId);
+    return true;
+  }, false);
+
+export function removeDocument(refType: DocumentType, refId: unknown, customerId?: unknown): boolean {
+  if (!refType || !idText(refId)) return true;
+  return change(() => {
+    const concerned = new Set([idText(customerId), documentOwner(refType, refId)]);
+    const invoices = refType === "job" ? findInvoicesForJob(refId) : [];
+    for (const invoice of invoices) concerned.add(invoiceOwner(invoice));
+
+    const document = findDocument(refType, refId);
+    if (refType === "invoice" && document) takeOutInvoice(document as Invoice, concerned);
+    else takeOut(refType, refId);
+
+    voidChargesForRef(refType, refId);
+    voidPaymentsAndDiscountsForRef(refType, refId);
+    for (const id of [...concerned, ...invoices.map(invoiceOwner)]) {
+      if (!id) continue;
+      followUp(() => {
+        cleanupOrphanLedger(id);
+        syncChargesFromDocuments({ id });
+        syncAllPaidFlags(id);
+      });
+    }
+    return true;
+  }, false);
+}
+
+/** The document leaves its store first, so that no sync charges it again. */
+function takeOut(refType: DocumentType, refId: unknown): void {
+  const id = idText(refId);
+  if (!findDocument(refType, id)) return;
+  if (refType === "job") {
+    replaceRecords(
+      "jobs",
+      records("jobs").filter((job) => idText(job?.id) !== id),
+    );
+  } else {
+    replaceRecords(
+      "savedInvoices",
+      records("savedInvoices").filter((invoice) => idText(invoice?.id) !== id),
+    );
+  }
+}
+
+/**
+ * What was paid on an invoice that its job carried was paid for the job, and stays there. Only where the job now
+ * charges less, because the invoice was its amount, does the money beyond it go with the invoice.
+ */
+function takeOutInvoice(invoice: Invoice, concerned: Set<string>): void {
+  const job = findJob(linkedJobId(invoice));
+  if (job) concerned.add(idText(job.customerId));
+  if (!job || !invoiceCoveredByJob(invoice)) {
+    takeOut("invoice", invoice.id);
+    return;
+  }
+
+  const total = ({ paid, discount }: { paid: number; discount: number }) => paid + discount;
+  const charged = jobEffectiveChargeAmount(job);
+  const onJob = total(jobEffectivePaid(job.customerId, job.id));
+  const onInvoice = total(paidOnRef(invoiceOwner(invoice), "invoice", invoice.id));
+  takeOut("invoice", invoice.id);
+  const charges = jobEffectiveChargeAmount(job);
+  const gone = Math.min(onInvoice, charged - charges, Math.max(0, onJob - charges));
+  const rows = records("ledger").filter((row) => idText(row?.customerId) === idText(job.customerId));
+  moveToJob(rows, idText(invoice.id), job.id, onInvoice - gone);
+}

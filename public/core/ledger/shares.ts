@@ -1,0 +1,198 @@
+import { TOLERANCE } from "../../common/money.ts";
+import type { LedgerEntry, Payment, PaymentAllocation } from "../../common/records.ts";
+import { type DocumentType, documentsComplete, findDocument } from "./documents.ts";
+import { activeLedger, change, changed, voidRow } from "./entries.ts";
+import { documentsNamed, type PaymentLike } from "./paid.ts";
+import { records, replaceRecords, touch } from "./store.ts";
+import { idText, parseNum, refKey, sum } from "./values.ts";
+
+/**
+ * Takes documents that are gone off the payments made on them. Only their own share leaves a payment; what else it
+ * holds stays with its other documents or as the customer's credit, in the ledger and in the `payments` records.
+ */
+
+export type Gone = (type: unknown, id: unknown) => boolean;
+
+export function cleanupOrphanLedger(customerId?: unknown): boolean {
+  return change(() => {
+    const complete = documentsComplete();
+    const gone: Gone = (type, id) =>
+      complete && (type === "invoice" || type === "job") && !!idText(id) && !findDocument(type, id);
+    const rows = customerId
+      ? activeLedger(customerId)
+      : records("ledger").filter((row) => row && !row.voided);
+    for (const row of rows) {
+      const ofDocument = row.type === "charge" || row.type === "discount";
+      if (isOldAdjustment(row) || (ofDocument && gone(row.refType, row.refId))) voidRow(row);
+    }
+    cutPayments(rows, gone);
+    return true;
+  }, false);
+}
+
+const isOldAdjustment = (row: LedgerEntry): boolean =>
+  row.type === "charge" &&
+  !row.refType &&
+  !row.refId &&
+  /تعدیل بستانکاری|تبدیل به انعام/.test(row.note ?? "");
+
+/** Cuts the shares of gone documents out of these payment rows, and out of the records behind them. */
+export function cutPayments(rows: readonly LedgerEntry[], gone: Gone): void {
+  const cut = new Map<LedgerEntry, number>();
+  for (const row of rows) {
+    if (row.type !== "payment" || row.voided || !concerns(row, gone)) continue;
+    const amount = parseNum(row.amount);
+    const rest = without(row, amount, gone);
+    cut.set(row, amount - rest.amount);
+    if (rest.amount <= TOLERANCE) {
+      voidRow(row);
+    } else {
+      Object.assign(row, rest);
+      changed(row);
+    }
+  }
+  if (cut.size) mirrorInPayments(cut);
+}
+
+/** Takes the same sums off the `payments` records of these rows; a record with nothing left is dropped. */
+export function mirrorInPayments(cut: ReadonlyMap<LedgerEntry, number>): void {
+  const rowOf = new Map<string, LedgerEntry>();
+  for (const row of cut.keys()) for (const id of [row.id, row.paymentId]) if (id) rowOf.set(idText(id), row);
+  const findRow = (payment: Payment) =>
+    rowOf.get(idText(payment.id)) ?? rowOf.get(`led_${payment.id}`) ?? rowOf.get(idText(payment.ledgerId));
+
+  const payments = records("payments");
+  const spent = new Set<Payment>();
+  for (const payment of payments) {
+    const row = payment && findRow(payment);
+    if (!row) continue;
+    const amount = parseNum(payment.amount) - (cut.get(row) ?? 0);
+    if (amount <= TOLERANCE) spent.add(payment);
+    // what a voided row leaves of its receipt is a tip
+    const allocations = row.voided ? [] : (row.allocations ?? []).map((share) => ({ ...share }));
+    const named = row.voided ? {} : { invoiceId: row.invoiceId, jobId: row.jobId };
+    Object.assign(payment, { amount, allocations, invoiceId: null, jobId: null, ...named });
+    touch("payments");
+  }
+  if (spent.size)
+    replaceRecords(
+      "payments",
+      payments.filter((payment) => !spent.has(payment)),
+    );
+}
+
+/** Cuts gone documents out of the `payments` records that no active row stands for. */
+export function cutUnbookedPayments(gone: Gone, customerId?: unknown): void {
+  const isOthers = (payment: Payment) =>
+    !!customerId && !!payment.customerId && idText(payment.customerId) !== idText(customerId);
+  const touched = records("payments").filter(
+    (payment) => payment && concerns(payment, gone) && !isOthers(payment),
+  );
+  if (!touched.length) return;
+  const booked = new Set<string>();
+  for (const row of records("ledger")) {
+    if (row?.type === "payment" && !row.voided) booked.add(idText(row.id)).add(`led_${row.paymentId}`);
+  }
+  const spent = new Set<Payment>();
+  for (const payment of touched) {
+    if (booked.has(payment.ledgerId || `led_${payment.id}`)) continue;
+    const tip = parseNum(payment.tipAmount);
+    const rest = without(payment, Math.max(0, parseNum(payment.amount) - tip), gone);
+    const { allocations, invoiceId, jobId } = rest;
+    Object.assign(payment, { amount: rest.amount + tip, allocations, invoiceId, jobId });
+    if (payment.amount === 0) spent.add(payment);
+    touch("payments");
+  }
+  if (spent.size)
+    replaceRecords(
+      "payments",
+      records("payments").filter((payment) => !spent.has(payment)),
+    );
+}
+
+const concerns = (payment: PaymentLike, gone: Gone): boolean =>
+  (payment.allocations ?? []).some((share) => gone(share.type, share.refId)) ||
+  gone(payment.refType, payment.refId) ||
+  gone("invoice", payment.invoiceId) ||
+  gone("job", payment.jobId);
+
+/** The payment of this amount as it stands without the gone documents. */
+function without(payment: PaymentLike, amount: number, gone: Gone) {
+  const shares = payment.allocations ?? [];
+  const kept = shares.filter((share) => !gone(share.type, share.refId));
+  const named = namedBy(payment, kept, gone);
+  // a payment without shares belongs whole to what it names
+  const removed = shares.length
+    ? sum(shares, (share) => share.amount) - sum(kept, (share) => share.amount)
+    : documentsNamed(named).size
+      ? 0
+      : amount;
+  const free = shares.length > 0 && !kept.length;
+  return {
+    amount: Math.max(0, amount - removed),
+    allocations: kept,
+    ...(free ? { refType: null, refId: null, invoiceId: null, jobId: null } : named),
+  };
+}
+
+function namedBy(payment: PaymentLike, shares: readonly PaymentAllocation[], gone: Gone) {
+  const first = (type: DocumentType) => shares.find((share) => share.type === type)?.refId ?? null;
+  const invoiceId = gone("invoice", payment.invoiceId) ? first("invoice") : (payment.invoiceId ?? null);
+  const jobId = gone("job", payment.jobId) ? first("job") : (payment.jobId ?? null);
+  return { invoiceId, jobId, ...mainReference(payment, { invoiceId, jobId }, gone) };
+}
+
+function mainReference(
+  payment: PaymentLike,
+  { invoiceId, jobId }: { invoiceId: string | null; jobId: string | null },
+  gone: Gone,
+): Pick<LedgerEntry, "refType" | "refId"> {
+  if (!gone(payment.refType, payment.refId)) {
+    return { refType: payment.refType ?? null, refId: payment.refId ?? null };
+  }
+  if (invoiceId) return { refType: "invoice", refId: invoiceId };
+  return jobId ? { refType: "job", refId: jobId } : { refType: null, refId: null };
+}
+
+/**
+ * Moves what was paid and forgiven on an invoice to the job that billed it, up to a limit; money goes first. The rest
+ * stays on the invoice.
+ */
+export function moveToJob(
+  rows: readonly LedgerEntry[],
+  invoiceId: string,
+  jobId: string,
+  limit: number,
+): void {
+  let left = limit;
+  const take = (amount: number) => {
+    const part = Math.min(amount, left);
+    left -= part;
+    return part;
+  };
+  const onInvoice = (type: unknown, id: unknown) => refKey(type, id) === refKey("invoice", invoiceId);
+  const moved = new Map<LedgerEntry, number>();
+  for (const row of rows) {
+    if (row.type !== "payment" || row.voided || !concerns(row, onInvoice)) continue;
+    const shares: PaymentAllocation[] = row.allocations?.length
+      ? row.allocations
+      : [{ type: "invoice", refId: invoiceId, amount: parseNum(row.amount) }];
+    row.allocations = shares.flatMap((share) => {
+      if (!onInvoice(share.type, share.refId)) return [share];
+      const amount = parseNum(share.amount);
+      const part = take(amount);
+      const toJob = { type: "job" as const, refId: jobId, amount: part, settlement: "partial" as const };
+      return [...(part ? [toJob] : []), ...(part < amount ? [{ ...share, amount: amount - part }] : [])];
+    });
+    changed(row);
+    moved.set(row, 0);
+  }
+  for (const row of rows) {
+    if (row.type !== "discount" || row.voided || !onInvoice(row.refType, row.refId)) continue;
+    const part = take(parseNum(row.amount));
+    if (!part) continue;
+    Object.assign(row, { refType: "job", refId: jobId, amount: part });
+    changed(row);
+  }
+  if (moved.size) mirrorInPayments(moved);
+}

@@ -1,0 +1,121 @@
+import type { Customer, Invoice, Job, LedgerEntry, Payment } from "../../common/records.ts";
+import { AppDB } from "../db.ts";
+
+/**
+ * The ledger's way to its records. Operations change the stored arrays in place and call one another freely; each
+ * key they touched is written once, when the outermost one ends, and all of them or none.
+ */
+
+/** One tip of the older data. */
+export interface CustomerBonus {
+  id?: string;
+  customerId?: string;
+  amount?: number | string;
+  date?: string;
+  note?: string;
+  paymentId?: string | null;
+  converted?: boolean;
+  createdAt?: string;
+}
+
+interface Records {
+  ledger: LedgerEntry;
+  savedInvoices: Invoice;
+  jobs: Job;
+  payments: Payment;
+  customers: Customer;
+  customerBonuses: CustomerBonus;
+}
+export type Key = keyof Records;
+
+/** The arrays that the running step works on; null while none runs. */
+let held: Map<Key, unknown[]> | null = null;
+const touched = new Set<Key>();
+let writing = false;
+/** Rises whenever the records of a key may be grouped differently than before. */
+const versions = new Map<Key, number>();
+
+AppDB.onChange((key) => {
+  if (!writing) regroup(key as Key);
+});
+
+const regroup = (key: Key) => void versions.set(key, version(key) + 1);
+export const version = (key: Key): number => versions.get(key) ?? 0;
+
+export function records<K extends Key>(key: K): Records[K][] {
+  const inUse = held?.get(key);
+  if (inUse) return inUse as Records[K][];
+  const list = AppDB.list<Records[K]>(key);
+  held?.set(key, list);
+  return list;
+}
+
+/** The records of this key have changed and will be written when the step ends. */
+export function touch(key: Key): void {
+  if (!held) throw new Error(`${key} is changed outside a step`);
+  records(key);
+  touched.add(key);
+}
+
+/** As `touch`, for a change of an id, an owner or a link, or of which records there are. */
+export function touchGroups(key: Key): void {
+  touch(key);
+  regroup(key);
+}
+
+/** Puts another array in the place of a key's records. */
+export function replaceRecords<K extends Key>(key: K, list: Records[K][]): void {
+  held?.set(key, list);
+  touchGroups(key);
+}
+
+export const stepRuns = (): boolean => held !== null;
+
+/** Runs one change of the ledger; answers `refused`, with every record as it was, when it could not be stored. */
+export function runStep<T>(work: () => T, refused: T): T {
+  if (held) return work();
+  held = new Map();
+  let done = false;
+  try {
+    const result = work();
+    done = writeTouched(held);
+    return done ? result : refused;
+  } finally {
+    if (!done) for (const key of touched) AppDB.invalidate(key);
+    touched.clear();
+    held = null;
+  }
+}
+
+function writeTouched(arrays: Map<Key, unknown[]>): boolean {
+  if (!touched.size) return true;
+  writing = true;
+  try {
+    return AppDB.atomically(() => [...touched].every((key) => AppDB.setSync(key, arrays.get(key))));
+  } finally {
+    writing = false;
+  }
+}
+
+/** A view worked out from the records of some keys, built again only after one of them was regrouped. */
+export function derived<T>(keys: readonly Key[], build: () => T): () => T {
+  let view: T;
+  let seen: { list: unknown[]; length: number; version: number }[] = [];
+  const fresh = () =>
+    seen.length > 0 &&
+    keys.every((key, i) => {
+      const list = records(key);
+      return seen[i]!.list === list && seen[i]!.length === list.length && seen[i]!.version === version(key);
+    });
+  return () => {
+    if (!fresh()) {
+      view = build();
+      seen = keys.map((key) => ({
+        list: records(key),
+        length: records(key).length,
+        version: version(key),
+      }));
+    }
+    return view;
+  };
+}

@@ -1,0 +1,33 @@
+import { todayLocal } from "../../common/jalali.ts";
+
+const faMoney = new Intl.NumberFormat("fa-IR", { maximumFractionDigits: 3 });
+
+/** The customer of documents that have none. */
+export const ANON = "anon";
+
+/** An amount as the ledger reads it: commas dropped, negatives kept, 0 for what is no number. */
+export function parseNum(value: unknown): number {
+  if (typeof value === "number") return Number.isFinite(value) ? value : 0;
+  if (value == null || value === "") return 0;
+  const number = Number.parseFloat(String(value).replaceAll(",", ""));
+  return Number.isFinite(number) ? number : 0;
+}
+
+export const formatMoney = (amount: number): string => `${faMoney.format(amount || 0)} تومان`;
+
+export const todayISO = (): string => todayLocal();
+
+/** Ids compare as texts: older records hold some of them as numbers. */
+export const idText = (id: unknown): string => (id == null ? "" : String(id));
+
+export const isNobody = (customerId: unknown): boolean =>
+  idText(customerId) === "" || idText(customerId) === ANON;
+
+/** The day part of a stored moment. */
+export const dayOf = (moment?: string | null): string => (moment ?? "").slice(0, 10);
+
+/** Names a document in the maps of the ledger. */
+export const refKey = (type: unknown, id: unknown): string => `${type}:${idText(id)}`;
+
+export const sum = <T>(items: readonly T[], amount: (item: T) => unknown): number =>
+  items.reduce((total, item) => total + parseNum(amount(item)), 0);
