@@ -1,9 +1,9 @@
 import { newId } from "../common/ids.ts";
 import { publish } from "../common/publish.ts";
 import type { CatalogFolder, Customer, Invoice, Job, Payment, Worker } from "../common/records.ts";
+import { Accounting } from "./accounting.ts";
 import { spaceKey } from "./catalogue/spaces.ts";
 import { AppDB } from "./db.ts";
-import { accounting } from "./trash/accounting.ts";
 import {
   ALL_WORKER_KEYS,
   get,
@@ -135,7 +135,7 @@ function trashDocument(
   const id = text(record.id);
   return moveToTrash(type, id, payload, label, () => {
     try {
-      accounting()!.removeDocument(type, id, record.customerId);
+      Accounting.removeDocument(type, id, record.customerId);
     } catch (error) {
       console.error(error);
       voidLedgerForRef(type, id);
@@ -149,7 +149,8 @@ function softDeletePayment(payment?: Payment | null): TrashEntry | null {
   if (!payment || !id) return null;
   return moveToTrash("payment", id, { payment }, `واریزی ${payment.amount ?? ""}`, () => {
     dropById("payments", id);
-    accounting()?.voidAllForPaymentId(id);
+    Accounting.voidAllForPaymentId(id, payment.ledgerId);
+    Accounting.syncAllPaidFlags(payment.customerId);
   });
 }
 

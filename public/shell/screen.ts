@@ -1,3 +1,4 @@
+import { published } from "../common/publish.ts";
 import { startStore } from "../core/db.ts";
 import { startMoneyInputs } from "../core/money-input.ts";
 import { startBackNav } from "./back-nav.ts";
@@ -24,6 +25,7 @@ export function startScreen(start: () => void): void {
     [shell.includes("back"), startBackNav],
     [shell.includes("bar"), startBottomNav],
     [shell.includes("bar"), startAssetCache],
+    [true, tidyTrash],
   ];
   for (const [wanted, step] of steps) {
     if (!wanted) continue;
@@ -33,4 +35,9 @@ export function startScreen(start: () => void): void {
       reportError(error);
     }
   }
+}
+
+/** Pages that offer a delete empty what has expired, once they stand. */
+function tidyTrash(): void {
+  setTimeout(() => published<{ clean(): void }>("AppTrash")?.clean(), 300);
 }

@@ -1,6 +1,7 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import type { CatalogFolder, LedgerEntry } from "../../public/common/records.ts";
+import { Accounting } from "../../public/core/accounting.ts";
 import { AppDB } from "../../public/core/db.ts";
 import { AppTrash, type TrashEntry } from "../../public/core/trash.ts";
 import { alerts, phone, seed, stored } from "../store.ts";
@@ -79,6 +80,56 @@ test("a customer's rows follow it out and back; one without an id is found by wh
     );
     assert.deepEqual(active(), ["a", "b"]);
   }
+});
+
+test("money leaves the account with its document or payment, and comes back", () => {
+  const customer = { id: "c1", name: "رضا", phone: "" };
+  const document = { customerId: "c1", scheduledAt: "2025-01-01", date: "2025-01-01" };
+  const job = { ...document, id: "j1", title: "سیم کشی", amount: 1000, status: "done" as const };
+  const invoice = { ...document, id: "i1", number: 12, title: "لوستر", total: 300 };
+  const start = () => {
+    seed({ customers: [customer], jobs: [job], savedInvoices: [invoice], payments: [], ledger: [] });
+    return balance();
+  };
+  const balance = () => Accounting.calcCustomerFinance(customer).balance;
+  assert.equal(start(), 1300);
+  const cases = [
+    { remove: () => AppTrash.softDeleteJob(job), label: "سیم کشی", key: "jobs", left: 300 },
+    {
+      remove: () => AppTrash.softDeleteInvoice(invoice),
+      label: "#12 لوستر",
+      key: "savedInvoices",
+      left: 1000,
+    },
+  ];
+  for (const { remove, label, key, left } of cases) {
+    start();
+    const entry = remove()!;
+    assert.equal(entry.label, label);
+    assert.deepEqual([stored(key), balance()], [[], left]);
+    assert.ok(AppTrash.restore(entry.id));
+    assert.deepEqual([ids(key).length, balance()], [1, 1300]);
+  }
+
+  start();
+  const payment = {
+    id: "p1",
+    customerId: "c1",
+    amount: 400,
+    tipAmount: 50,
+    date: "2025-01-02",
+    ledgerId: "led_p1",
+  };
+  AppDB.setSync("payments", [payment]);
+  const allocations = [{ type: "invoice" as const, refId: "i1", amount: 300 }];
+  Accounting.recordPayment("c1", { ...payment, id: "led_p1", paymentId: "p1", amount: 350, allocations });
+  const paid = () => stored<{ status: string }[]>("savedInvoices")[0]!.status;
+  const before = [balance(), paid()];
+  const entry = AppTrash.softDeletePayment(payment)!;
+  assert.equal(entry.label, "واریزی 400");
+  assert.deepEqual([stored("payments"), balance(), paid()], [[], 1300, "unpaid"]);
+  assert.ok(AppTrash.restore(entry.id));
+  assert.deepEqual([ids("payments"), balance(), paid()], [["p1"], ...before]);
 });
 
 test("when a delete cannot be stored nothing is deleted, and the user is told", () => {

@@ -1,5 +1,5 @@
 import { html, render } from "lit-html";
-import { published } from "../../common/publish.ts";
+import { BackNav } from "../../shell/back-nav.ts";
 import { startScreen } from "../../shell/screen.ts";
 import { AppTrash, type TrashEntry } from "../trash.ts";
 
@@ -54,6 +54,6 @@ function removeForGood({ id }: TrashEntry): void {
 }
 
 startScreen(() => {
-  document.getElementById("backButton")!.onclick = () => published<() => void>("goBack")?.();
+  document.getElementById("backButton")!.onclick = () => BackNav.goBack();
   draw();
 });

@@ -8,9 +8,9 @@ import type {
   Payment,
   Worker,
 } from "../../common/records.ts";
+import { Accounting } from "../accounting.ts";
 import { spaceKey } from "../catalogue/spaces.ts";
 import { AppDB } from "../db.ts";
-import { accounting } from "./accounting.ts";
 import { get, isReadable, stored, type TrashEntry, type TrashPayload, text, WORKER_KEYS } from "./entries.ts";
 import { reviveRows } from "./ledger-rows.ts";
 
@@ -75,7 +75,7 @@ function putBackDocument(type: "invoice" | "job", oldId: string, back: Invoice |
 
 function putBackPayment(payment: Payment): boolean {
   const back = append("payments", payment, "p");
-  return !!back && (accounting()?.restorePaymentToLedger(back) ?? true);
+  return !!back && Accounting.restorePaymentToLedger(back);
 }
 
 function putBackWorker(oldId: string, worker: Worker, payload: TrashPayload): boolean {
