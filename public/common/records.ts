@@ -308,3 +308,18 @@ export interface PriceTip extends ItemFeedback {
   likes?: number;
   dislikes?: number;
 }
+
+/** A line on its way to the next invoice: the catalogue and the jobs screen write them, the builders take them. */
+export interface InvoiceDraftRow {
+  name?: string;
+  price?: Amount;
+  unit?: string;
+  count?: number;
+  qty?: number;
+  discount?: number;
+  discountPercent?: number;
+  discMode?: "fixed" | "percent";
+  note?: string;
+  fromWage?: boolean;
+  itemId?: string;
+}

@@ -1,0 +1,5 @@
+/** A record's picture as an address that may become an image source; empty for anything else. */
+export function pictureAddress(picture: unknown): string {
+  const address = typeof picture === "string" ? picture.trim() : "";
+  return /^(data:image\/|blob:|https?:)/i.test(address) ? address : "";
+}

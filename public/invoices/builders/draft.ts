@@ -1,0 +1,183 @@
+import { todayLocal } from "../../common/jalali.ts";
+import { readNumber } from "../../common/money.ts";
+import { storedText } from "../../common/plain-text.ts";
+import type { Invoice, InvoiceDraftRow, Job } from "../../common/records.ts";
+import { AppDB } from "../../core/db.ts";
+import { findCustomer } from "../../customers/lookup.ts";
+import { type FormLine, type InvoiceForm, invoiceForm, isRealCustomer, UNTITLED } from "../invoice.ts";
+import { type InvoiceSettings, loadSettings } from "../settings.ts";
+
+/**
+ * What the modern builder opens with, and the draft that it keeps while the user moves between screens. A new
+ * invoice and an edit have a draft each, so that neither can end up in the other's place.
+ */
+
+export interface OpenInvoice {
+  form: InvoiceForm;
+  /** The invoice being edited, as it is stored. */
+  stored: Invoice | null;
+  /** The id to save under, when it is settled already. */
+  id: string | null;
+}
+
+interface Draft {
+  form: Partial<InvoiceForm> & { items: FormLine[] };
+  /** Of an edit: the invoice, and its form when the edit began. */
+  id?: string;
+  base?: string;
+}
+
+const NEW_DRAFT = "invoiceDraft";
+const EDIT_DRAFT = "invoiceEditDraft";
+/** What other screens hand over. It is taken once: left in place, a row would come back on the next invoice. */
+const HANDED_OVER = [
+  "invoiceDraftItems",
+  "pendingInvoiceItem",
+  "invoiceCustomerId",
+  "invoiceCustomerName",
+  "invoiceCustomerAlias",
+  "invoiceJobId",
+];
+
+export function openInvoice(query: URLSearchParams): OpenInvoice {
+  const jobId = query.get("jobId") ?? "";
+  const editing = ["1", "true"].includes(query.get("edit") ?? "") ? storedText("editInvoiceId") : "";
+  if (!editing) AppDB.remove("editInvoiceId");
+  const stored = editing ? AppDB.findById<Invoice>("savedInvoices", editing) : null;
+  if (!stored) return { form: newForm(jobId), stored: null, id: editing || null };
+
+  const form = invoiceForm(stored);
+  form.date ||= todayLocal();
+  const draft = AppDB.get<Draft | null>(EDIT_DRAFT);
+  // a draft of what the invoice no longer is would undo the change made since
+  const going = draft?.id === editing && draft.base === JSON.stringify(form);
+  if (going) Object.assign(form, draft.form);
+  else linkJob(form, form.jobId || jobId);
+  return { form, stored, id: editing };
+}
+
+/** The form that a new invoice starts from. */
+export function emptyForm(settings: InvoiceSettings = loadSettings()): InvoiceForm {
+  return {
+    title: UNTITLED,
+    number: settings.autoNum === false ? "" : settings.nextNum || 1001,
+    date: todayLocal(),
+    taxPercent: settings.taxEnabled ? readNumber(settings.taxPercent) : 0,
+    dueDays: readNumber(settings.dueDays) || 30,
+    customerId: "",
+    customerName: "",
+    customerIds: [],
+    alias: "",
+    items: [],
+    invDiscount: 0,
+    jobId: "",
+  };
+}
+
+function newForm(jobId: string): InvoiceForm {
+  const rows = waitingRows();
+  const draft = AppDB.get<Draft | null>(NEW_DRAFT);
+  // an invoice without lines is no draft: its party would land on the next customer's invoice
+  const going =
+    !!draft && rows.length > 0 && continues(draft, rows) && (!jobId || jobId === draft.form.jobId);
+  const form = { ...emptyForm(), ...(going ? draft.form : {}) };
+  const own = going ? draft.form.items : [];
+  form.items = [...own, ...rows.slice(own.length).map(lineOfRow)];
+
+  const customerId = storedText("invoiceCustomerId");
+  const customerName = storedText("invoiceCustomerName");
+  if (customerId || customerName) {
+    const alias = storedText("invoiceCustomerAlias");
+    Object.assign(form, { customerId, customerName, alias, customerIds: idsOf(customerId) });
+  }
+  linkJob(form, jobId || (rows.length ? storedText("invoiceJobId") : "") || form.jobId);
+  return form;
+}
+
+/** Other screens add rows behind the draft's own; one that has put its rows in their place begins another invoice. */
+function continues(draft: Draft, rows: InvoiceDraftRow[]): boolean {
+  const own = draft.form.items.map(rowOfLine);
+  return JSON.stringify(own) === JSON.stringify(rows.slice(0, own.length));
+}
+
+/** The draft's rows and those handed over since. The catalogue writes each addition to three keys. */
+function waitingRows(): InvoiceDraftRow[] {
+  const rows = AppDB.list<InvoiceDraftRow>("invoice").filter(Boolean);
+  const known = (row: InvoiceDraftRow) =>
+    rows.some((other) => other.name === row.name && readNumber(other.price) === readNumber(row.price));
+  const added = AppDB.list<InvoiceDraftRow>("invoiceDraftItems").filter(Boolean);
+  rows.push(...(rows.length ? added.filter((row) => !known(row)) : added));
+  const last = AppDB.get<InvoiceDraftRow | null>("pendingInvoiceItem");
+  if (last?.name && !known(last)) rows.push(last);
+  return rows;
+}
+
+function lineOfRow(row: InvoiceDraftRow): FormLine {
+  const count = Math.abs(readNumber(row.count ?? row.qty)) || 1;
+  return {
+    name: row.name ?? "",
+    count,
+    qty: count,
+    price: Math.abs(readNumber(row.price)),
+    unit: row.unit || "عدد",
+    discount: readNumber(row.discount),
+    discountPercent: readNumber(row.discountPercent),
+    discMode: row.discMode ?? "fixed",
+    note: row.note ?? "",
+    showNote: true,
+    showPriceCount: true,
+  };
+}
+
+const rowOfLine = (line: FormLine): InvoiceDraftRow => ({
+  name: line.name,
+  price: line.price,
+  unit: line.unit,
+  count: line.count,
+  discount: line.discount,
+  discountPercent: line.discountPercent,
+  discMode: line.discMode,
+  note: line.note,
+});
+
+export const idsOf = (customerId: string): string[] => (isRealCustomer(customerId) ? [customerId] : []);
+
+/** Links the invoice to a job; an invoice without a party takes the job's. */
+export function linkJob(form: InvoiceForm, jobId: string): void {
+  form.jobId = jobId;
+  const job = AppDB.findById<Job>("jobs", jobId);
+  if (!job || form.customerId) return;
+  if (isRealCustomer(job.customerId)) {
+    form.customerId = String(job.customerId);
+    form.customerName = findCustomer(job.customerId)?.name ?? form.customerName;
+    form.customerIds = idsOf(form.customerId);
+  } else {
+    form.customerName ||= job.guestName ?? "";
+  }
+}
+
+export function keepDraft({ form, stored, id }: OpenInvoice): void {
+  if (stored && id) {
+    const base = invoiceForm(stored);
+    base.date ||= todayLocal();
+    AppDB.setQuiet(EDIT_DRAFT, { id, base: JSON.stringify(base), form });
+    return;
+  }
+  // only what the user has set: the rest follows the settings and the day on which the draft is taken up again
+  const start = emptyForm();
+  const kept = Object.entries(form).filter(
+    ([field, value]) => JSON.stringify(value) !== JSON.stringify(start[field as keyof InvoiceForm]),
+  );
+  const draft: Draft = { form: { ...Object.fromEntries(kept), items: form.items } };
+  const safe = AppDB.atomically(
+    () => AppDB.setQuiet("invoice", form.items.map(rowOfLine)) && AppDB.setQuiet(NEW_DRAFT, draft),
+  );
+  if (safe) for (const key of HANDED_OVER) if (storedText(key)) AppDB.remove(key);
+}
+
+/** Drops the draft of this invoice; that of the other kind stays. */
+export function dropDraft({ stored }: OpenInvoice): void {
+  AppDB.remove("editInvoiceId");
+  const keys = stored ? [EDIT_DRAFT] : [NEW_DRAFT, "invoice", "nostalgicInvoiceDraft", ...HANDED_OVER];
+  for (const key of keys) AppDB.remove(key);
+}

@@ -1,0 +1,70 @@
+import { storeText } from "../../common/plain-text.ts";
+import { publish } from "../../common/publish.ts";
+import { closeSheet } from "../../common/sheets.ts";
+import { giveCustomersIds } from "../../customers/lookup.ts";
+import { BackNav } from "../../shell/back-nav.ts";
+import { onLongPress } from "../../shell/long-press.ts";
+import { isShipped } from "../../shell/pages.ts";
+import { startScreen } from "../../shell/screen.ts";
+import { invoiceRecord } from "../invoice.ts";
+import { loadSettings } from "../settings.ts";
+import { dropDraft, keepDraft, openInvoice } from "./draft.ts";
+import { openSheetId, renderPage, showLineActions } from "./main-view.ts";
+import { openPreview } from "./open.ts";
+import { onRender, page, render } from "./page.ts";
+import { hasLines, leaveForList, openSaveMenu } from "./save-sheet.ts";
+
+const LONG_PRESS_MS = 420;
+
+function previewInvoice(): void {
+  if (!hasLines()) return;
+  const { form, settings, stored, id } = page;
+  const record = invoiceRecord("preview", form, settings, stored);
+  record.number ||= settings.nextNum;
+  record.title = form.title || "فاکتور";
+  openPreview({ ...record, ...(stored && id ? { editing: id } : {}) });
+}
+
+function cancelInvoice(): void {
+  if (page.form.items.length && !confirm("فاکتور لغو شود و پیشنویس پاک شود؟")) return;
+  dropDraft(page);
+  leaveForList();
+}
+
+function goBack() {
+  const open = openSheetId();
+  if (open) return closeSheet(open);
+  if (page.form.items.length && !confirm("از صفحه خارج شوید؟ پیشنویس نگه داشته میشود.")) return;
+  keepDraft(page);
+  BackNav.goBack();
+}
+
+function start(): void {
+  const query = new URLSearchParams(location.search);
+  if (!query.has("edit") && (query.get("mode") === "modern" || query.get("skipChooser") === "1")) {
+    for (const key of ["invoiceBuilderMode", "invoiceBuilderLastMode"]) storeText(key, "modern");
+  }
+  giveCustomersIds();
+  Object.assign(page, openInvoice(query), { settings: loadSettings() });
+  onRender(renderPage);
+  publish("render", render);
+  render();
+
+  const actions = {
+    invSaveBtn: openSaveMenu,
+    invPreviewBtn: previewInvoice,
+    invBackBtn: goBack,
+    invCancelBtn: cancelInvoice,
+  };
+  for (const [id, action] of Object.entries(actions)) document.getElementById(id)!.onclick = action;
+  document.getElementById("invSettingsBtn")!.hidden = !isShipped("invoice_settings");
+  const content = document.getElementById("mainContent")!;
+  onLongPress(content, ".line-open", (row) => showLineActions(Number(row.parentElement?.dataset.line)), {
+    after: LONG_PRESS_MS,
+  });
+  document.addEventListener("click", ({ target }) => {
+    if (!(target as Element).closest("#itemsWrap")) showLineActions(-1);
+  });
+}
+
+startScreen(start);

@@ -1,0 +1,161 @@
+import { render as draw, html } from "lit-html";
+import { readNumber, toman } from "../../common/money.ts";
+import type { Job } from "../../common/records.ts";
+import { closeSheet, openSheet } from "../../common/sheets.ts";
+import { AppDB } from "../../core/db.ts";
+import { findCustomer } from "../../customers/lookup.ts";
+import { isRealCustomer } from "../invoice.ts";
+import { linkJob } from "./draft.ts";
+import { digits, page, render } from "./page.ts";
+import { PORTION, pickFrame, pickRow } from "./pick.ts";
+
+/** The sheet that links the invoice to a job, and the prompt for its discount. */
+
+const STATUS: Record<string, string> = {
+  done: "انجامشده",
+  todo: "در صف",
+  pending: "در صف",
+  new: "در صف",
+  inprogress: "در حال انجام",
+  in_progress: "در حال انجام",
+  postponed: "تعویق",
+  cancelled: "کنسل",
+};
+
+type AnyJob = Job & { date?: string };
+
+const sheet = { jobId: "", search: "", shown: PORTION, jobs: [] as AnyJob[] };
+const element = () => document.getElementById("jobLinkSheet")!;
+
+export function jobTitleById(id: string): string {
+  const job = AppDB.findById<Job>("jobs", id);
+  if (!job) return `کار #${id.slice(-6)}`;
+  const amount = readNumber(job.amount);
+  return (job.title || "بدون عنوان") + (amount ? ` · ${digits(amount)} ت` : "");
+}
+
+export function openJobLinkSheet(): void {
+  Object.assign(sheet, { jobId: page.form.jobId, search: "", shown: PORTION, jobs: offeredJobs() });
+  renderJobLinkList();
+  openSheet(element());
+  setTimeout(() => document.getElementById("jobLinkSearch")?.focus(), 200);
+}
+
+/** The jobs of the invoice's customers, or everybody's; the customer's own first, then the newest. */
+function offeredJobs(): AnyJob[] {
+  const { customerId, customerIds } = page.form;
+  const owners = new Set(isRealCustomer(customerId) ? [customerId, ...customerIds] : customerIds);
+  const own = (job: AnyJob) => (customerId && String(job.customerId) === customerId ? 1 : 0);
+  const day = (job: AnyJob) => String(job.scheduledAt || job.createdAt || job.date || "");
+  return AppDB.list<AnyJob>("jobs")
+    .filter((job) => job && job.status !== "cancelled" && job.kind !== "appointment")
+    .filter((job) => !owners.size || owners.has(String(job.customerId)))
+    .sort((a, b) => own(b) - own(a) || (day(a) < day(b) ? 1 : day(a) > day(b) ? -1 : 0));
+}
+
+const customerOf = (job: AnyJob) =>
+  isRealCustomer(job.customerId) ? (findCustomer(job.customerId)?.name ?? "") : "";
+
+function renderJobLinkList(): void {
+  const wanted = sheet.search.trim().toLowerCase();
+  const matches = (job: AnyJob) =>
+    [job.title, customerOf(job), job.guestName].some((text) =>
+      String(text ?? "")
+        .toLowerCase()
+        .includes(wanted),
+    );
+  const found = wanted ? sheet.jobs.filter(matches) : sheet.jobs;
+  const nothingFound = wanted
+    ? "نتیجهای پیدا نشد"
+    : isRealCustomer(page.form.customerId)
+      ? "کاری برای این مشتری ثبت نشده"
+      : "کاری برای نمایش نیست";
+  draw(
+    pickFrame({
+      title: "انتخاب کار مرتبط",
+      back: closeJobLinkSheet,
+      action: { label: "تأیید", run: confirmJobLinkPick },
+      search: {
+        id: "jobLinkSearch",
+        placeholder: "جستجوی عنوان کار یا مشتری...",
+        value: sheet.search,
+        typed: (text) => {
+          Object.assign(sheet, { search: text, shown: PORTION });
+          renderJobLinkList();
+        },
+      },
+      listId: "jobLinkList",
+      list: html`
+        ${pickRow({
+          mark: "—",
+          title: "بدون اتصال به کار",
+          detail: "فاکتور مستقل",
+          none: true,
+          chosen: !sheet.jobId,
+          pick: () => choose(""),
+        })}
+        ${found.slice(0, sheet.shown).map(jobRow)}
+        ${found.length ? "" : html`<p class="empty">${nothingFound}</p>`}`,
+      more: () => {
+        if (sheet.shown >= found.length) return;
+        sheet.shown += PORTION;
+        renderJobLinkList();
+      },
+      below: html`<button id="jobLinkConfirmBtn" class="btn-primary" type="button" @click=${confirmJobLinkPick}>تأیید انتخاب</button>`,
+    }),
+    element(),
+  );
+}
+
+function jobRow(job: AnyJob) {
+  const title = job.title || "بدون عنوان";
+  const amount = readNumber(job.amount);
+  const status = STATUS[job.status ?? ""] ?? job.status;
+  return pickRow({
+    mark: title.slice(0, 1),
+    title,
+    detail: [
+      amount ? toman(amount) : "",
+      customerOf(job) || job.guestName,
+      job.scheduledAt || job.date,
+      status,
+    ]
+      .filter(Boolean)
+      .join(" · "),
+    chosen: String(job.id) === sheet.jobId,
+    pick: () => choose(String(job.id)),
+  });
+}
+
+function choose(id: string): void {
+  sheet.jobId = id;
+  renderJobLinkList();
+}
+
+const closeJobLinkSheet = () => closeSheet(element());
+
+function confirmJobLinkPick(): void {
+  if (sheet.jobId) {
+    const { customerName } = page.form;
+    linkJob(page.form, sheet.jobId);
+    // a guest's job leaves the party as it was
+    if (!page.form.customerId) page.form.customerName = customerName;
+  } else {
+    page.form.jobId = "";
+  }
+  closeJobLinkSheet();
+  render();
+}
+
+export function clearJobLink(): void {
+  page.form.jobId = "";
+  render();
+}
+
+export function editInvDiscount() {
+  if (page.settings.discountEnabled === false) return alert("تخفیف در تنظیمات فاکتور غیرفعال است");
+  const typed = prompt("تخفیف کل فاکتور (تومان):", String(page.form.invDiscount || 0));
+  if (typed === null) return;
+  page.form.invDiscount = Math.max(0, readNumber(typed));
+  render();
+}

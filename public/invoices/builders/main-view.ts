@@ -1,0 +1,126 @@
+import { render as draw, html, nothing } from "lit-html";
+import { isSheetOpen } from "../../common/sheets.ts";
+import { jalaliText, lineDiscount, lineNet, UNTITLED } from "../invoice.ts";
+import { openCatalog } from "./catalogue-sheet.ts";
+import { keepDraft } from "./draft.ts";
+import { editTitle } from "./header-sheet.ts";
+import { clearJobLink, editInvDiscount, jobTitleById, openJobLinkSheet } from "./job-sheet.ts";
+import { copyItem, editItem, moveItem, openNewItem, removeItem } from "./line-sheet.ts";
+import { calc, digits, page, rial } from "./page.ts";
+import { clearParty, openParty, partyText } from "./party-sheet.ts";
+
+/** The line whose actions are shown; -1 for none. */
+let openLine = -1;
+
+export function showLineActions(index: number): void {
+  openLine = index;
+  drawPage();
+}
+
+export function drawPage(): void {
+  const { form } = page;
+  draw(
+    html`
+      <section class="card inv-banner">
+        <div class="row spread">
+          <h2 id="invTitle">${form.title || UNTITLED}</h2>
+          <button class="icon-btn" type="button" aria-label="ویرایش تیتر، تاریخ و شماره" @click=${editTitle}>✎</button>
+        </div>
+        <div class="row spread muted">
+          <span id="invDateLabel">تاریخ فاکتور : ${jalaliText(form.date)}</span>
+          <b id="invNumLabel">#${form.number || "—"}</b>
+        </div>
+        <small id="taxBanner">${form.taxPercent > 0 ? `مالیات ${form.taxPercent}٪` : "فاکتور بدون مالیات"}</small>
+      </section>
+      <section class="card party link-row">
+        <button type="button" class="link-open" @click=${openParty}>
+          <span class="muted">طرف حساب (اختیاری)</span>
+          <b id="partyDisplay">${partyText()}</b>
+        </button>
+        ${
+          form.customerId || form.customerName
+            ? html`<button id="partyClearBtn" class="icon-btn" type="button" title="حذف طرف حساب" aria-label="حذف طرف حساب" @click=${clearParty}>✕</button>`
+            : html`<button class="icon-btn" type="button" aria-label="انتخاب طرف حساب" @click=${openParty}>+</button>`
+        }
+      </section>
+      <section id="jobLinkRow" class="card link-row">
+        <button type="button" class="link-open" @click=${openJobLinkSheet}>
+          <span class="muted">کار مرتبط (اختیاری)</span>
+          <b id="jobLinkDisplay">${form.jobId ? jobTitleById(form.jobId) : "بدون اتصال به کار"}</b>
+        </button>
+        ${
+          form.jobId
+            ? html`<button id="jobLinkClearBtn" class="icon-btn" type="button" title="حذف اتصال" aria-label="حذف اتصال" @click=${clearJobLink}>✕</button>`
+            : nothing
+        }
+      </section>
+      <section class="card">
+        <h3>آیتم های فاکتور</h3>
+        <div id="itemsWrap">${form.items.length ? form.items.map(lineRow) : html`<p class="empty">آیتمی اضافه نشده</p>`}</div>
+        <div class="row add-btns">
+          <button class="btn-neutral" type="button" @click=${openCatalog}>انتخاب کالا +</button>
+          <button class="btn-neutral" type="button" @click=${openNewItem}>آیتم جدید +</button>
+        </div>
+      </section>
+      ${footer()}
+    `,
+    document.getElementById("mainContent")!,
+  );
+}
+
+function lineRow(line: (typeof page.form.items)[number], i: number) {
+  const discount = lineDiscount(line);
+  const percent = line.discMode === "percent" ? ` (${digits(line.discountPercent ?? 0)}٪)` : "";
+  const last = page.form.items.length - 1;
+  return html`
+    <div class="inv-line" data-line=${i}>
+      <button type="button" class="line-open" @click=${() => (openLine < 0 ? editItem(i) : showLineActions(-1))}>
+        <span class="line-no">${digits(i + 1)}</span>
+        <span class="line-text">
+          <b>${line.name || "—"}</b>
+          <small>${digits(line.count)} ${line.unit} × ${digits(line.price)}${discount ? ` · تخفیف ${digits(discount)}${percent}` : ""}</small>
+        </span>
+        <span class="amount">${rial(lineNet(line))}</span>
+      </button>
+      ${
+        openLine === i
+          ? html`<div class="line-actions" @click=${() => showLineActions(-1)}>
+              <button type="button" title="کپی" aria-label="کپی" @click=${() => copyItem(i)}>⧉</button>
+              <button type="button" title="حذف" aria-label="حذف" @click=${() => removeItem(i)}>🗑</button>
+              <button type="button" title="بالا" aria-label="بالا" ?disabled=${i === 0} @click=${() => moveItem(i, -1)}>↑</button>
+              <button type="button" title="پایین" aria-label="پایین" ?disabled=${i === last} @click=${() => moveItem(i, 1)}>↓</button>
+            </div>`
+          : nothing
+      }
+    </div>`;
+}
+
+function footer() {
+  const sums = calc();
+  const off = (where: string) => html`<span class="muted">غیر فعال در تنظیمات ${where}</span>`;
+  const row = (label: string, id: string, value: unknown) =>
+    html`<div class="row spread"><span>${label}</span><span id=${id} class="amount">${value}</span></div>`;
+  return html`
+    <section class="card footer-sec">
+      <h3>انتهای فاکتور</h3>
+      ${row("جمع", "vSub", rial(sums.subtotal))}
+      ${row("جمع تخفیف ها", "vLineDisc", rial(sums.lineDiscount))}
+      ${row("مالیات", "vTax", page.form.taxPercent > 0 || sums.tax ? rial(sums.tax) : off("فاکتور"))}
+      ${row("جمع کل", "vTotal", rial(sums.beforeCut))}
+      <button id="invDiscRow" class="row spread" type="button" @click=${editInvDiscount}>
+        <span>تخفیف فاکتور ✎</span>
+        <span id="vInvDisc" class="amount">${page.settings.discountEnabled === false ? off("برنامه") : rial(sums.discount)}</span>
+      </button>
+      ${row("کسر رند", "vRound", rial(sums.round))}
+      <div class="row spread payable"><b>قابل پرداخت</b><b id="vPayable" class="amount">${rial(sums.payable)}</b></div>
+    </section>`;
+}
+
+export function renderPage(): void {
+  drawPage();
+  keepDraft(page);
+}
+
+/** The sheets of the page, in its order. */
+export const openSheetId = (): string | undefined =>
+  [...document.querySelectorAll(".sheet-overlay")].map(({ id }) => id).find(isSheetOpen);

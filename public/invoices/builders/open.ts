@@ -1,0 +1,37 @@
+import { storedText, storeText } from "../../common/plain-text.ts";
+import type { Invoice } from "../../common/records.ts";
+import { isShipped, openPage } from "../../shell/pages.ts";
+import { storedSettings } from "../settings.ts";
+
+/** The ways into the builders. */
+
+const isClassic = (mode: unknown): boolean => mode === "nostalgic" || mode === "classic";
+
+/** Opens a saved invoice for editing, in the builder the user has chosen. */
+export function editInvoice(id: string): void {
+  storeText("editInvoiceId", id);
+  const mode =
+    storedSettings().builderMode || storedText("invoiceBuilderMode") || storedText("invoiceBuilderLastMode");
+  const classic = isClassic(mode) && isShipped("invoice_nostalgic");
+  openPage(classic ? "invoice_nostalgic" : "invoice_select", { edit: "1" });
+}
+
+/** The unsaved invoice that a builder shows in the invoice view. */
+export type Preview = Invoice & {
+  /** The saved invoice that is being edited; the way back goes on with it. */
+  editing?: string;
+};
+
+export function openPreview(preview: Preview): void {
+  sessionStorage.setItem("previewInvoice", JSON.stringify(preview));
+  storeText("viewInvoiceId", preview.id);
+  openPage("invoice_view");
+}
+
+/** From the preview back to the builder that sent it, with everything as it was. */
+export function returnToBuilder({ builder, editing }: Preview) {
+  const name = isClassic(builder) ? "invoice_nostalgic" : "invoice_select";
+  if (!editing) return openPage(name, { mode: "modern", skipChooser: "1" });
+  storeText("editInvoiceId", editing);
+  openPage(name, { edit: "1", mode: "modern" });
+}

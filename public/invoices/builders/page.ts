@@ -1,0 +1,45 @@
+import { formTotals, type InvoiceForm, type Totals } from "../invoice.ts";
+import { type InvoiceSettings, loadSettings } from "../settings.ts";
+import type { OpenInvoice } from "./draft.ts";
+
+/** The one invoice on the page of the modern builder, shared by its sheets. */
+export const page: OpenInvoice & { settings: InvoiceSettings } = {
+  form: {} as InvoiceForm,
+  stored: null,
+  id: null,
+  settings: loadSettings(),
+};
+
+const exact = new Intl.NumberFormat("fa-IR", { maximumFractionDigits: 3 });
+
+/** A count or a price as typed, fractions included, in Persian digits. */
+export const digits = (value: number): string => exact.format(value || 0);
+
+/** An amount of this invoice, in its own currency. */
+export const rial = (amount: number): string =>
+  `${digits(Math.round(amount))} ${page.stored?.currency || "تومان"}`;
+
+export interface Calculated extends Totals {
+  /** What stands in the row "جمع کل": before the rounding deduction. */
+  beforeCut: number;
+  round: number;
+  payable: number;
+}
+
+export function calc(): Calculated {
+  const { form, settings, stored } = page;
+  const totals = formTotals(form, settings, stored);
+  const beforeCut = totals.total + totals.roundCut;
+  // the deduction of the settings is only shown; one that the record holds is part of its total
+  const own = stored?.roundCut !== undefined;
+  const round = own ? totals.roundCut : settings.roundEnabled ? Number(settings.roundAmount) || 0 : 0;
+  return { ...totals, beforeCut, round, payable: Math.max(0, beforeCut - round) };
+}
+
+let redraw = () => {};
+
+/** Every change of the invoice ends here: it is shown and its draft kept. */
+export const render = (): void => redraw();
+export function onRender(draw: () => void): void {
+  redraw = draw;
+}

@@ -1,0 +1,68 @@
+import { html, nothing, type TemplateResult } from "lit-html";
+
+/** What the full-screen pickers of the builder share: their frame and their rows. */
+
+export interface PickFrame {
+  title: string;
+  titleId?: string;
+  back(): void;
+  action: { label: string; run(): void };
+  search: { id: string; placeholder: string; value: string; typed(text: string): void };
+  /** Between the search field and the list. */
+  above?: unknown;
+  listId: string;
+  list: unknown;
+  /** The list has been scrolled near its end. */
+  more?(): void;
+  below?: unknown;
+}
+
+export function pickFrame(frame: PickFrame): TemplateResult {
+  const { search } = frame;
+  const scrolled = ({ currentTarget }: Event) => {
+    const { scrollHeight, scrollTop, clientHeight } = currentTarget as HTMLElement;
+    if (scrollHeight - scrollTop - clientHeight < 1500) frame.more?.();
+  };
+  return html`
+    <div class="sheet full" role="dialog" aria-label=${frame.title}>
+      <div class="sheet-top">
+        <button class="icon-btn back-btn" type="button" aria-label="برگشت" @click=${frame.back}>‹</button>
+        <h2 id=${frame.titleId ?? nothing}>${frame.title}</h2>
+        <button class="text-btn" type="button" @click=${frame.action.run}>${frame.action.label}</button>
+      </div>
+      <div class="pick-head">
+        <input
+          id=${search.id}
+          type="search"
+          placeholder=${search.placeholder}
+          .value=${search.value}
+          @input=${(event: Event) => search.typed((event.target as HTMLInputElement).value)}
+        >
+        ${frame.above ?? nothing}
+      </div>
+      <div class="sheet-body" @scroll=${scrolled}>
+        <div id=${frame.listId}>${frame.list}</div>
+      </div>
+      ${frame.below ? html`<div class="sheet-actions">${frame.below}</div>` : nothing}
+    </div>`;
+}
+
+export interface PickRow {
+  mark?: unknown;
+  title: string;
+  detail?: string;
+  chosen?: boolean;
+  /** The row that takes the choice away. */
+  none?: boolean;
+  pick(): void;
+}
+
+export const pickRow = ({ mark, title, detail, chosen, none, pick }: PickRow): TemplateResult => html`
+  <button type="button" class="pick-row ${chosen ? "chosen" : ""} ${none ? "none" : ""}" aria-pressed=${!!chosen} @click=${pick}>
+    ${mark === undefined ? nothing : html`<span class="pick-mark">${mark}</span>`}
+    <span class="pick-text"><b>${title}</b>${detail ? html`<small>${detail}</small>` : nothing}</span>
+    ${chosen ? html`<span class="pick-tick">✓</span>` : nothing}
+  </button>`;
+
+/** Rows drawn at first, and added each time the list is scrolled near its end. */
+export const PORTION = 60;

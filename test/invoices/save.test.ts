@@ -1,0 +1,107 @@
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import type { Invoice, Job, Payment } from "../../public/common/records.ts";
+import { Accounting } from "../../public/core/accounting.ts";
+import { jobQuestion, saveInvoice } from "../../public/invoices/save.ts";
+import { alerts, phone, seed, stored } from "../store.ts";
+
+const customers = [
+  { id: "reza", name: "رضا" },
+  { id: "sara", name: "سارا" },
+];
+const bill = (more: Partial<Invoice> = {}): Invoice => ({
+  id: "inv_1",
+  number: 1001,
+  customerId: "reza",
+  customerIds: ["reza"],
+  date: "2025-06-01",
+  items: [],
+  total: 300_000,
+  paidAmount: 0,
+  status: "unpaid",
+  ...more,
+});
+const owed = (id: string) => Accounting.quickCustomerNet({ id });
+const invoices = () => stored<Invoice[]>("savedInvoices");
+const start = (records: Record<string, unknown> = {}) =>
+  seed({ customers, jobs: [], savedInvoices: [], payments: [], ledger: [], ...records });
+
+test("an edit that changes the customer settles both accounts", () => {
+  start();
+  assert.ok(saveInvoice(bill()));
+  assert.ok(saveInvoice(bill({ total: 500_000 })));
+  assert.deepEqual([owed("reza"), owed("sara")], [500_000, 0]);
+  assert.ok(saveInvoice(bill({ customerId: "sara", customerIds: ["sara"], total: 500_000 })));
+  assert.deepEqual([owed("reza"), owed("sara")], [0, 500_000]);
+  assert.equal(invoices().length, 1);
+});
+
+test("payments stay with who made them when an invoice changes hands", () => {
+  start();
+  saveInvoice(bill());
+  const share = { type: "invoice" as const, refId: "inv_1", amount: 100_000, settlement: "partial" as const };
+  const payment = { amount: 100_000, date: "2025-06-02", allocations: [share], invoiceId: "inv_1" };
+  Accounting.recordPayment("reza", { ...payment, id: "led_p1", paymentId: "p1" });
+  phone.setItem(
+    "payments",
+    JSON.stringify([{ ...payment, id: "p1", customerId: "reza", ledgerId: "led_p1" }]),
+  );
+  Accounting.resetFinanceCache();
+
+  saveInvoice(bill({ customerId: "sara", customerIds: ["sara"] }));
+  assert.deepEqual([owed("reza"), owed("sara")], [-100_000, 300_000]);
+  // his credit is free again, and pays his next invoice
+  saveInvoice(bill({ id: "inv_2", total: 80_000 }));
+  assert.equal(invoices().find(({ id }) => id === "inv_2")?.status, "paid");
+
+  // what was paid on an invoice of nobody comes along when its customer is named
+  start({
+    savedInvoices: [bill({ customerId: "", customerIds: [], paidAmount: 100_000, status: "partial" })],
+    payments: [{ ...payment, id: "p1", customerId: "" }],
+  });
+  saveInvoice(bill({ paidAmount: 100_000 }));
+  assert.equal(owed("reza"), 200_000);
+  assert.deepEqual([invoices()[0]?.paidAmount, invoices()[0]?.status], [100_000, "partial"]);
+  assert.equal(stored<Payment[]>("payments")[0]?.customerId, "reza");
+});
+
+test("a linked invoice goes into its job's amount once, however often it is saved", () => {
+  const job = { id: "j", customerId: "reza", title: "سیم کشی", amount: 1_500_000 };
+  const linked = (total: number) => bill({ jobId: "j", linkedJobId: "j", total });
+  const amount = () => Number(stored<Job[]>("jobs")[0]?.amount);
+  start({ jobs: [job] });
+  assert.equal(jobQuestion(linked(2_000_000))?.amountIfAdd, 3_500_000);
+  saveInvoice(linked(2_000_000), "add");
+  assert.equal(amount(), 3_500_000);
+  assert.equal(jobQuestion(linked(2_500_000))?.amountIfAdd, 4_000_000);
+  saveInvoice({ ...invoices()[0], ...linked(2_500_000) }, "add");
+  assert.deepEqual([amount(), owed("reza")], [4_000_000, 4_000_000]);
+
+  start({ jobs: [job] });
+  saveInvoice(linked(2_000_000), "keep");
+  assert.deepEqual([amount(), owed("reza")], [1_500_000, 3_500_000]);
+  assert.equal(jobQuestion(bill({ jobId: "gone" })), null);
+  assert.equal(jobQuestion(bill()), null);
+});
+
+test("the counter follows new invoices, and no edit sets it back", () => {
+  start({ invoiceSettings: { nextNum: 1001, bizName: "برق نور" } });
+  const next = () => stored<{ nextNum: number }>("invoiceSettings").nextNum;
+  saveInvoice(bill());
+  assert.deepEqual(stored("invoiceSettings"), { nextNum: 1002, bizName: "برق نور" });
+  saveInvoice(bill({ id: "inv_2", number: "الف" }));
+  assert.equal(next(), 1003);
+  saveInvoice(bill({ number: 1001 }));
+  assert.equal(next(), 1003);
+  start({ invoiceSettings: { nextNum: 7, autoNum: false } });
+  saveInvoice(bill());
+  assert.equal(next(), 7);
+});
+
+test("on a full store nothing is saved, charged or counted", () => {
+  start({ invoiceSettings: { nextNum: 1001 } });
+  phone.limit = 700;
+  assert.equal(saveInvoice(bill({ note: "x".repeat(900) })), null);
+  assert.deepEqual([invoices(), stored("ledger"), alerts.length], [[], [], 1]);
+  assert.deepEqual(stored("invoiceSettings"), { nextNum: 1001 });
+});
