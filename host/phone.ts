@@ -84,6 +84,14 @@ const plugins: PhonePlugins = {
     pickCamera: (request) => takePhoto(true, request),
     pickGallery: (request) => takePhoto(false, request),
   },
+  Geolocation: {
+    current: ({ highAccuracy, timeout }) =>
+      new Promise((resolve, reject) => {
+        const found = ({ coords }: GeolocationPosition) => resolve(coords);
+        const options = { enableHighAccuracy: highAccuracy, timeout };
+        navigator.geolocation.getCurrentPosition(found, reject, options);
+      }),
+  },
 };
 
 Object.assign(window, { AndroidShare: bridge, PhonePlugins: plugins });

@@ -41,7 +41,11 @@ export interface PhotoRequest {
 /** The shell's native plugins. Each may be missing, as on a plain browser. */
 export interface PhonePlugins {
   isNativePlatform?(): boolean;
-  Geolocation?: { requestPermissions?(): unknown };
+  Geolocation?: {
+    requestPermissions?(): unknown;
+    /** Where the phone is now; rejects when it can't tell within the time limit. */
+    current?(options: { highAccuracy: boolean; timeout: number }): Promise<Coordinates>;
+  };
   Microphone?: { requestPermissions?(): unknown };
   Permissions?: { request?(wanted: { name: string } | { permissions: string[] }): unknown };
   Filesystem?: {
@@ -66,6 +70,11 @@ export interface PhonePlugins {
     pickCamera?(options: PhotoRequest): Promise<{ dataUrl?: string }>;
     pickGallery?(options: PhotoRequest): Promise<{ dataUrl?: string }>;
   };
+}
+
+export interface Coordinates {
+  latitude: number;
+  longitude: number;
 }
 
 /** The bridge, or whatever part of it this shell has. */

@@ -39,7 +39,7 @@ export type PayStatus = "paid" | "paid_discount" | "partial" | "unpaid";
 
 export interface WorkDayAssignment {
   workerId: string;
-  workerName: string;
+  workerName?: string;
   [field: string]: unknown;
 }
 

@@ -1,0 +1,64 @@
+import { html, nothing, type TemplateResult } from "lit-html";
+import { formatIsoFa } from "../common/jalali.ts";
+import type { Job, Worker } from "../common/records.ts";
+import { AppDB } from "../core/db.ts";
+import {
+  openJobEditAddress,
+  openJobEditCustomer,
+  openJobEditDate,
+  openJobEditStatus,
+} from "./edit-sheets.ts";
+import { addressCard } from "./location.ts";
+import { jobPayState, PAY_BADGES } from "./pay-state.ts";
+import { displayCustomer, statusLook } from "./record.ts";
+import { type Attendance, attendanceOf, plannedSpanDays } from "./workdays.ts";
+
+const UNKNOWN = "نامعلوم";
+
+/** The grid of facts; those that can be changed open their sheet. */
+export function jobFacts(job: Job): TemplateResult {
+  const fact = (label: string, value: unknown, edit?: () => void, wide = false) => html`
+    <div class="fact ${wide ? "whole" : ""}" role=${edit ? "button" : nothing} tabindex=${edit ? 0 : nothing}
+      @click=${edit ?? nothing}><small>${label}</small><b>${value}</b></div>`;
+  const span = plannedSpanDays(job);
+  const open = job.endUnknown || !job.scheduledEnd;
+  const pay = PAY_BADGES[jobPayState(job)];
+  return html`<div class="facts">
+    ${fact("مشتری", html`${displayCustomer(job)} <small class="edit">ویرایش</small>`, openJobEditCustomer, true)}
+    ${fact("شروع", formatIsoFa(job.scheduledAt), () => openJobEditDate("start"))}
+    ${fact("پایان", open ? UNKNOWN : formatIsoFa(job.scheduledEnd), () => openJobEditDate("end"))}
+    ${fact("مدت برنامهای", span ? `${span} روز` : UNKNOWN)}
+    ${fact("وضعیت کار", statusLook(job.status).label, openJobEditStatus)}
+    ${fact("وضعیت پرداخت", html`<span class="status-badge ${pay.cls}">${pay.label}</span>`)}
+    ${fact("روزهای حضور ثبتشده", `${job.workDays?.length ?? 0} روز`)}
+    ${fact("آدرس / محل کار", addressCard(job), openJobEditAddress, true)}
+  </div>`;
+}
+
+/** How much each worker was on the job. */
+export function attendanceStats(job: Job): TemplateResult {
+  const workers = new Map(AppDB.list<Worker>("workers").map((worker) => [String(worker.id), worker.name]));
+  const rows = attendanceOf(job);
+  return html`<h3>کارکرد نیروها</h3>
+    ${
+      rows.length
+        ? rows.map(
+            (
+              row,
+            ) => html`<p class="row spread"><span>${workers.get(row.workerId) || row.workerId}: ${presence(row)}</span>
+              <b>(${tenths(row.units)} روز)</b></p>`,
+          )
+        : html`<p class="muted">نیرویی ثبت نشده</p>`
+    }`;
+}
+
+const tenths = (value: number) => Math.round(value * 10) / 10;
+
+function presence({ full, half, hourly, hours }: Attendance): string {
+  const parts = [
+    full && `${full} روز کامل`,
+    half && `${half} نصفروز`,
+    hourly && `${hourly} حضور ساعتی (${tenths(hours)}س)`,
+  ];
+  return parts.filter(Boolean).join(" + ") || "بدون حضور";
+}

@@ -1,0 +1,53 @@
+import { html, render } from "lit-html";
+import type { Job } from "../common/records.ts";
+import { AppTrash } from "../core/trash.ts";
+import { handToProfile } from "../customers/lookup.ts";
+import { hideContextMenu, placeContextMenu } from "../shell/context-menu.ts";
+import { openPage } from "../shell/pages.ts";
+import { INVOICE_ACTIONS } from "./invoice-links.ts";
+import { openJobProfile } from "./profile.ts";
+import { findJob, hasCustomer } from "./record.ts";
+import { redraw } from "./screen-state.ts";
+
+/** What the bottom bar takes, with some air. */
+const ABOVE_BAR = 70;
+
+const ACTIONS: { label: string; run(job: Job): void; danger?: true }[] = [
+  ...INVOICE_ACTIONS,
+  { label: "پروفایل مشتری", run: goCustomer },
+  { label: "جزئیات کار", run: (job) => openJobProfile(job.id) },
+  { label: "حذف", run: deleteJob, danger: true },
+];
+
+/** The menu of a long press on a job of the list. */
+export function openJobMenu(id: string, x: number, y: number): void {
+  const menu = document.getElementById("contextMenu");
+  const job = findJob(id);
+  if (!menu || !job) return;
+  const pick = (run: (job: Job) => void) => () => {
+    hideContextMenu();
+    run(job);
+  };
+  render(
+    ACTIONS.map(
+      ({ label, run, danger }) =>
+        html`<button type="button" class=${danger ? "danger" : ""} @click=${pick(run)}>${label}</button>`,
+    ),
+    menu,
+  );
+  placeContextMenu(menu, x, y);
+  const { top, height } = menu.getBoundingClientRect();
+  menu.style.top = `${Math.max(8, Math.min(top, innerHeight - height - ABOVE_BAR))}px`;
+}
+
+function goCustomer(job: Job): void {
+  if (!hasCustomer(job)) alert("این کار به مشتری ثبتشده وصل نیست.");
+  else if (!handToProfile(job.customerId)) alert("مشتری پیدا نشد");
+  else openPage("customer_view");
+}
+
+function deleteJob(job: Job): void {
+  if (!confirm("این کار به سطل زباله منتقل شود؟ (تا ۲۴ ساعت قابل بازیابی)")) return;
+  AppTrash.softDeleteJob(job);
+  redraw.list();
+}

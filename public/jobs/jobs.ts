@@ -1,0 +1,38 @@
+import { setText, takeText } from "../common/texts.ts";
+import { giveCustomersIds } from "../customers/lookup.ts";
+import { openPage } from "../shell/pages.ts";
+import { startScreen } from "../shell/screen.ts";
+import { openNewAppointment, openNewJob } from "./form.ts";
+import { startList } from "./list.ts";
+import { isFilter } from "./listing.ts";
+import { openJobProfile } from "./profile.ts";
+import { renameOldStatuses } from "./record.ts";
+
+startScreen(() => {
+  giveCustomersIds();
+  renameOldStatuses();
+  const address = new URLSearchParams(location.search);
+  const filter = address.get("filter");
+  startList(isFilter(filter) ? filter : "all");
+  document.getElementById("newJob")!.onclick = () => openNewJob();
+  document.getElementById("backHome")!.onclick = () => openPage("app");
+  followAddress(address);
+});
+
+/** Opens what a link asks for: a job, or a new job or appointment for a day and a customer. */
+function followAddress(address: URLSearchParams): void {
+  const handed = takeText("jobPrefillCustomerId");
+  const jobLink = ["open", "job", "jobId", "id"].find((name) => address.has(name));
+  if (jobLink) {
+    openJobProfile(address.get(jobLink)!);
+    return;
+  }
+  const action = address.get("action") ?? "";
+  const customerId = address.get("customerId") || handed;
+  const appointment = ["appointment", "appt"].includes(action);
+  if (!appointment && action !== "new" && !customerId) return;
+  const date = address.get("date");
+  if (date) setText("jobPrefillDate", date.slice(0, 10));
+  if (appointment) openNewAppointment(customerId);
+  else openNewJob(customerId);
+}

@@ -1,0 +1,101 @@
+import { html, nothing, type TemplateResult } from "lit-html";
+import { recordList } from "../common/record-list.ts";
+import type { Job } from "../common/records.ts";
+import { AppDB } from "../core/db.ts";
+import { openJobMenu } from "./job-menu.ts";
+import { FILTERS, type JobFilter, listedJobs, matchesSearch, SORTS } from "./listing.ts";
+import { jobPayState, PAY_BADGES } from "./pay-state.ts";
+import { openJobProfile } from "./profile.ts";
+import {
+  amountOf,
+  displayCustomer,
+  displayJobDate,
+  formatMoney,
+  jobBg,
+  jobPhone,
+  statusLook,
+} from "./record.ts";
+import { redraw } from "./screen-state.ts";
+
+/** Binds the list's controls and draws it. */
+export function startList(first: JobFilter): void {
+  let filter = first;
+  const list = recordList<Job>({
+    box: "jobList",
+    items: (sort) => listedJobs(filter, sort),
+    matches: matchesSearch,
+    row: jobRow,
+    empty,
+    sort: { key: "jobsSortMode", modes: SORTS },
+    view: { key: "jobsViewMode", modes: { list: "☰", "card-sm": "⊞", "card-lg": "▦" } },
+    onHold: (id, { x, y }) => openJobMenu(id, x, y),
+  });
+  redraw.list = list.draw;
+
+  const chips = document.getElementById("jobFilters")!;
+  const setFilter = (chosen: JobFilter) => {
+    filter = chosen;
+    for (const chip of chips.querySelectorAll<HTMLElement>(".chip")) {
+      chip.classList.toggle("active", chip.dataset.filter === chosen);
+    }
+    list.draw();
+  };
+  chips.replaceChildren(
+    ...Object.entries(FILTERS).map(([name, label]) => {
+      const chip = document.createElement("button");
+      Object.assign(chip, { type: "button", className: "chip", textContent: label });
+      chip.dataset.filter = name;
+      chip.onclick = () => setFilter(name as JobFilter);
+      return chip;
+    }),
+  );
+  setFilter(filter);
+}
+
+function empty(): TemplateResult {
+  return AppDB.list("jobs").length
+    ? html`<p class="empty">موردی با این فیلتر پیدا نشد.</p>`
+    : html`<p class="empty">هنوز کاری ثبت نشده.<br>با «کار جدید» شروع کن.</p>`;
+}
+
+function jobRow(job: Job, view: string): TemplateResult {
+  const { cls, label } = statusLook(job.status);
+  const pay = PAY_BADGES[jobPayState(job)];
+  const badges = html`<span class="status-badge ${cls}">${label}</span>
+    <span class="status-badge ${pay.cls}" title="وضعیت پرداخت">${pay.label}</span>`;
+  const content = view === "card-sm" ? smallCard : view === "card-lg" ? largeCard : listCard;
+  return html`<article class="job-card ${cls}" data-key=${job.id} style="background:${jobBg(job)}"
+    role="button" tabindex="0" @click=${() => openJobProfile(job.id)}>
+    <div class="job-text">${content(job, badges)}</div>${callButton(job)}</article>`;
+}
+
+const title = (job: Job) => html`<b>${job.title || "بدون عنوان"}</b>`;
+
+function money(job: Job): string {
+  const amount = amountOf(job.amount);
+  return job.contractPrice ? "طبق قرارداد" : amount ? formatMoney(amount) : "";
+}
+
+const listCard = (job: Job, badges: TemplateResult) => html`
+  <div class="job-head">${title(job)} ${badges}</div>
+  <small>👤 ${displayCustomer(job)} · ${displayJobDate(job)}${money(job) && ` · ${money(job)}`}</small>`;
+
+const smallCard = (job: Job, badges: TemplateResult) => html`
+  ${title(job)}<small>${displayCustomer(job)}</small><div class="job-head">${badges}</div>`;
+
+function largeCard(job: Job, badges: TemplateResult): TemplateResult {
+  const items = job.checklist ?? [];
+  const done = items.filter((item) => item.done).length;
+  const more = items.length ? `${done}/${items.length} بند انجامشده` : job.description;
+  return html`<div class="job-head">${title(job)} ${badges}</div>
+    <small>👤 ${displayCustomer(job)}</small><small>📅 ${displayJobDate(job)}</small>
+    ${money(job) ? html`<small>💰 ${money(job)}</small>` : nothing}
+    ${more ? html`<small>${more}</small>` : nothing}`;
+}
+
+function callButton(job: Job): unknown {
+  const phone = jobPhone(job);
+  if (!phone) return nothing;
+  const stay = (event: Event) => event.stopPropagation();
+  return html`<a class="call" href="tel:${phone}" title="تماس با مشتری" aria-label="تماس" @click=${stay}>📞</a>`;
+}

@@ -1,0 +1,50 @@
+import { todayLocal } from "../common/jalali.ts";
+import type { Job } from "../common/records.ts";
+import { AppDB } from "../core/db.ts";
+import { displayCustomer } from "./record.ts";
+
+export const FILTERS = {
+  all: "همه",
+  today: "امروز",
+  todo: "در صف انجام",
+  inprogress: "در حال انجام",
+  postponed: "تعویق",
+  done: "انجامشده",
+  cancelled: "کنسل",
+} as const;
+/** "new" comes from links only; no chip stands for it. */
+export type JobFilter = keyof typeof FILTERS | "new";
+
+export const isFilter = (text: string | null): text is JobFilter =>
+  text === "new" || (!!text && Object.hasOwn(FILTERS, text));
+
+/** Sort modes with their labels; the first is the default. */
+export const SORTS = {
+  "date-desc": "مرتبسازی: تاریخ انجام (دورتر اول)",
+  "date-asc": "مرتبسازی: تاریخ انجام (نزدیکتر اول)",
+};
+
+function passes(job: Job, filter: JobFilter, today: string): boolean {
+  const status = job.status || "new";
+  if (filter === "all") return true;
+  if (filter === "today") return job.scheduledAt === today && status !== "cancelled";
+  return status === filter || (filter === "todo" && status === "new");
+}
+
+/** Whether a search text, in lower case, finds the job. */
+export const matchesSearch = (job: Job, wanted: string): boolean =>
+  [job.title, displayCustomer(job), job.description].some((text) => text?.toLowerCase().includes(wanted));
+
+/** The jobs of a filter by start date; those without one come last either way. */
+export function listedJobs(filter: JobFilter, sort: string): Job[] {
+  const today = todayLocal();
+  const later = sort === "date-asc" ? 1 : -1;
+  return AppDB.list<Job>("jobs")
+    .filter((job) => passes(job, filter, today))
+    .sort((a, b) => {
+      const [x, y] = [a.scheduledAt || "", b.scheduledAt || ""];
+      if (x === y) return 0;
+      if (!x || !y) return x ? -1 : 1;
+      return x < y ? -later : later;
+    });
+}

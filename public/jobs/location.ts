@@ -1,0 +1,70 @@
+import { html, nothing, type TemplateResult } from "lit-html";
+import { currentPosition } from "../common/position.ts";
+import type { Job } from "../common/records.ts";
+import { getText } from "../common/texts.ts";
+import { jobPosition } from "./record.ts";
+
+type Place = Pick<Job, "lat" | "lng">;
+
+const shown = ({ lat, lng }: { lat: number; lng: number }) => `${lat.toFixed(5)}, ${lng.toFixed(5)}`;
+
+export const positionText = (place: Place): string => {
+  const position = jobPosition(place);
+  return position ? `موقعیت: ${shown(position)}` : "";
+};
+
+/** The form's buttons for the place of work, which write into the draft. */
+export function positionFields(place: Place, redraw: () => void): TemplateResult {
+  const capture = async (event: Event) => {
+    const button = event.target as HTMLButtonElement;
+    button.disabled = true;
+    try {
+      const { latitude, longitude } = await currentPosition();
+      Object.assign(place, { lat: latitude, lng: longitude });
+    } catch {
+      alert(
+        "موقعیت گرفته نشد. در تنظیمات گوشی برای پلمارو، موقعیت را روی «مجاز» بگذارید و GPS را روشن کنید.",
+      );
+    } finally {
+      button.disabled = false;
+      redraw();
+    }
+  };
+  const clear = () => {
+    Object.assign(place, { lat: null, lng: null });
+    redraw();
+  };
+  const position = jobPosition(place);
+  return html`
+    <div class="buttons">
+      <button class="btn-neutral" type="button" @click=${capture}>📍 ثبت موقعیت فعلی</button>
+      <button class="btn-neutral" type="button" @click=${clear}>پاک کردن موقعیت</button>
+    </div>
+    <p class="muted">${position ? `موقعیت ثبت شد: ${shown(position)}` : "موقعیت GPS ثبت نشده (اختیاری)"}</p>`;
+}
+
+/** The web map's search address. A shop that uses another map stores its address under `webMapAddress`. */
+const WEB_MAP = "https://www.google.com/maps";
+
+/** For a map application of the phone. */
+export const jobMapsUrl = (lat: number, lng: number): string => `geo:${lat},${lng}?q=${lat},${lng}`;
+
+export function jobMapsWeb(lat: number, lng: number): string {
+  const chosen = getText("webMapAddress");
+  const address = /^https:\/\/[^/?#]+/.test(chosen) ? chosen : WEB_MAP;
+  return `${address}${address.includes("?") ? "&" : "?"}q=${encodeURIComponent(`${lat},${lng}`)}`;
+}
+
+export function addressCard(job: Job): TemplateResult {
+  const position = jobPosition(job);
+  if (!job.address && !position) return html`—`;
+  const stay = (event: Event) => event.stopPropagation();
+  return html`${job.address}${
+    position
+      ? html`<span class="buttons" @click=${stay}>
+          <a class="btn-neutral" href=${jobMapsUrl(position.lat, position.lng)}>📍 باز کردن در اپ نقشه</a>
+          <a class="btn-neutral" href=${jobMapsWeb(position.lat, position.lng)} target="_blank"
+            rel="noopener noreferrer">گوگلمپ</a></span>`
+      : nothing
+  }`;
+}

@@ -1,0 +1,131 @@
+import { html, nothing, type TemplateResult } from "lit-html";
+import { live } from "lit-html/directives/live.js";
+import { todayLocal } from "../common/jalali.ts";
+import type { Job } from "../common/records.ts";
+import { drawnSheet } from "../shell/drawn-sheet.ts";
+import type { ChecklistItem } from "./checklist.ts";
+import { attendanceStats, jobFacts } from "./facts.ts";
+import { workersCost } from "./fixed-pay.ts";
+import { invoiceLinks } from "./invoice-links.ts";
+import { amountOf, displayCustomer, findJob, formatMoney, isAppointment } from "./record.ts";
+import {
+  changeProfileJob,
+  endProfile,
+  profileJob,
+  redraw,
+  restoreSnapshot,
+  startProfile,
+} from "./screen-state.ts";
+import { amountBox, paySummary } from "./settlement.ts";
+import { workLog } from "./worklog.ts";
+
+const sheet = drawnSheet(
+  "jobProfile",
+  () => {
+    const job = profileJob();
+    return (
+      job && {
+        title: profileTitle(job),
+        body: sections(job),
+        actions: html`
+          <button class="btn-primary" type="button" @click=${sheet.close}>ذخیره</button>
+          <button class="btn-neutral" type="button" @click=${cancelJobProfile}>انصراف</button>`,
+      }
+    );
+  },
+  true,
+);
+redraw.profile = sheet.draw;
+
+export function openJobProfile(id: string): void {
+  const job = findJob(id);
+  if (!job) return;
+  startProfile(job);
+  // whichever way it closes: the list below shows what was changed
+  sheet.open(() => {
+    endProfile();
+    redraw.list();
+  });
+}
+
+function cancelJobProfile(): void {
+  if (restoreSnapshot()) sheet.close();
+}
+
+function profileTitle(job: Job): string {
+  const appointment = isAppointment(job);
+  return `${appointment ? "نوبت: " : ""}${job.title || (appointment ? "جزئیات نوبت" : "جزئیات کار")}`;
+}
+
+/** The profile from top to bottom. Each section answers nothing where the job has none of it. */
+function sections(job: Job): unknown {
+  return [
+    summary(job),
+    jobFacts(job),
+    amountBox(job),
+    attendanceStats(job),
+    paySummary(job),
+    workersCost(job),
+    checklist(job),
+    workLog(job),
+    appointmentBox(job),
+    invoiceLinks(job),
+  ].map((section) => (section ? html`<section class="profile-part">${section}</section>` : nothing));
+}
+
+function summary(job: Job): TemplateResult {
+  const amount = amountOf(job.amount);
+  const money = job.contractPrice ? "طبق قرارداد" : amount ? formatMoney(amount) : "—";
+  return html`<p class="job-summary">👤 ${displayCustomer(job)} · 💰 ${money}</p>
+    ${job.description ? html`<p class="muted job-description">${job.description}</p>` : nothing}`;
+}
+
+/** A job without a checklist shows the lines of its description as one; ticking a line makes it the checklist. */
+export function checklistOf(job: Job): ChecklistItem[] {
+  if (job.checklist?.length)
+    return job.checklist.map(({ text, done }) => ({ text: text ?? "", done: !!done }));
+  const lines = (job.description ?? "").split(/[\r\n]+/).filter(Boolean);
+  return lines.map((text) => ({ text, done: false }));
+}
+
+function checklist(job: Job): TemplateResult {
+  const items = checklistOf(job);
+  const tick = (position: number) => () => {
+    changeProfileJob((changed) => {
+      changed.checklist = items.map((item, i) => (i === position ? { ...item, done: !item.done } : item));
+    });
+  };
+  return html`<h3>چکلیست کار</h3>
+    ${items.length ? nothing : html`<p class="muted">چکلیستی برای این کار ثبت نشده.</p>`}
+    ${items.map(
+      ({ text, done }, i) => html`<label class="row check">
+        <input type="checkbox" .checked=${live(done)} @change=${tick(i)}>
+        <span class=${done ? "struck" : ""}>${text}</span></label>`,
+    )}`;
+}
+
+function appointmentBox(job: Job): TemplateResult | null {
+  if (!isAppointment(job)) return null;
+  const due = !!job.scheduledAt && job.scheduledAt <= todayLocal();
+  return html`<button class="btn-primary wide ${due ? "due" : ""}" type="button" @click=${convertAppointmentToJob}>
+      ${due ? "تاریخ نوبت رسیده — تبدیل به کار" : "تبدیل نوبت به کار"}</button>
+    <p class="muted">بعد از تبدیل، این مورد مثل کار کامل (وضعیت، نیرو، کارکرد و …) مدیریت میشود.</p>`;
+}
+
+function convertAppointmentToJob(): void {
+  const job = profileJob();
+  if (!job || !isAppointment(job)) return;
+  const question = "این نوبت به کار تبدیل شود؟\nبعد از تبدیل میتوانید مبلغ، نیرو و وضعیت کار را تنظیم کنید.";
+  if (!confirm(question)) return;
+  const converted = changeProfileJob((changed) => {
+    Object.assign(changed, {
+      kind: "job",
+      endUnknown: true,
+      scheduledEnd: null,
+      amount: changed.amount ?? 0,
+      workerIds: changed.workerIds ?? [],
+    });
+  });
+  // opened anew, so that a later cancel keeps the conversion
+  if (converted) openJobProfile(job.id);
+}
