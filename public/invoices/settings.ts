@@ -45,7 +45,7 @@ export interface InvoiceSettings {
   discountEnabled?: boolean;
 }
 
-const DEFAULTS: InvoiceSettings = {
+export const DEFAULTS: InvoiceSettings = {
   template: "simple",
   bizName: "پلمارو",
   bizPhone: "",

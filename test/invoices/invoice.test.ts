@@ -7,6 +7,7 @@ import {
   classicRecord,
   classicTotals,
 } from "../../public/invoices/classic.ts";
+import { editableSettings, saveSettings } from "../../public/invoices/edit-settings.ts";
 import {
   formTotals,
   invoiceDiscount,
@@ -178,4 +179,32 @@ test("settings: stored fields win, empty seller fields come from the lists, the 
   }
   assert.equal(resolvePayInfo({ payInfo: "آماده", payCard: "1" }), "آماده");
   assert.equal(resolvePayInfo({}, { payInfo: "از فاکتور" }), "از فاکتور");
+});
+
+test("the settings screen fills older records' lists and gives the prints their single fields back", () => {
+  const opened = (invoiceSettings: object) => {
+    seed({ invoiceSettings });
+    return editableSettings();
+  };
+  const older = opened({
+    bizName: "برق نور",
+    bizPhone: "021",
+    roundAmount: 500,
+    currency: "دلار",
+    payInfo: "رضا\n6037991111111111",
+  });
+  assert.deepEqual([older.bizNames, older.bizPhones, older.bizAddresses], [["برق نور"], ["021"], []]);
+  assert.deepEqual([older.payName, older.payCard, older.roundEnabled], ["رضا", "6037991111111111", true]);
+  assert.deepEqual(older.currencies, ["تومان", "ریال", "دلار"]);
+  assert.equal(opened({ payInfo: "Amir\n6037991111111111" }).payIban, "Amir");
+
+  const settings = { ...older, bizNames: ["یک", "دو"], bizNameIdx: 1, payCard: "" };
+  for (const [payIban, printed] of [
+    ["IR12", "رضا\nIR12"],
+    ["12", "رضا\nشبا: 12"],
+    ["", "رضا"],
+  ] as const) {
+    assert.ok(saveSettings({ ...settings, payIban }));
+    assert.deepEqual([loadSettings().bizName, loadSettings().payInfo], ["دو", printed]);
+  }
 });

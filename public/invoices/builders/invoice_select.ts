@@ -6,23 +6,19 @@ import { BackNav } from "../../shell/back-nav.ts";
 import { onLongPress } from "../../shell/long-press.ts";
 import { isShipped } from "../../shell/pages.ts";
 import { startScreen } from "../../shell/screen.ts";
-import { invoiceRecord } from "../invoice.ts";
 import { loadSettings } from "../settings.ts";
 import { dropDraft, keepDraft, openInvoice } from "./draft.ts";
 import { openSheetId, renderPage, showLineActions } from "./main-view.ts";
 import { openPreview } from "./open.ts";
-import { onRender, page, render } from "./page.ts";
+import { currentRecord, onRender, page, render } from "./page.ts";
 import { hasLines, leaveForList, openSaveMenu } from "./save-sheet.ts";
 
 const LONG_PRESS_MS = 420;
 
 function previewInvoice(): void {
   if (!hasLines()) return;
-  const { form, settings, stored, id } = page;
-  const record = invoiceRecord("preview", form, settings, stored);
-  record.number ||= settings.nextNum;
-  record.title = form.title || "فاکتور";
-  openPreview({ ...record, ...(stored && id ? { editing: id } : {}) });
+  const record = { ...currentRecord("preview"), title: page.form.title || "فاکتور" };
+  openPreview(page.stored && page.id ? { ...record, editing: page.id } : record);
 }
 
 function cancelInvoice(): void {

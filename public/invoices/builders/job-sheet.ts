@@ -110,6 +110,7 @@ function renderJobLinkList(): void {
 function jobRow(job: AnyJob) {
   const title = job.title || "بدون عنوان";
   const amount = readNumber(job.amount);
+  const day = job.scheduledAt || job.date;
   const status = STATUS[job.status ?? ""] ?? job.status;
   return pickRow({
     mark: title.slice(0, 1),
@@ -117,7 +118,7 @@ function jobRow(job: AnyJob) {
     detail: [
       amount ? toman(amount) : "",
       customerOf(job) || job.guestName,
-      job.scheduledAt || job.date,
+      day && `\u2066${day}\u2069`, // else its parts change places among the Persian text
       status,
     ]
       .filter(Boolean)

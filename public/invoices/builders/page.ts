@@ -1,4 +1,6 @@
-import { formTotals, type InvoiceForm, type Totals } from "../invoice.ts";
+import type { Invoice } from "../../common/records.ts";
+import { AppDB } from "../../core/db.ts";
+import { formTotals, type InvoiceForm, invoiceRecord, type Totals } from "../invoice.ts";
 import { type InvoiceSettings, loadSettings } from "../settings.ts";
 import type { OpenInvoice } from "./draft.ts";
 
@@ -9,6 +11,14 @@ export const page: OpenInvoice & { settings: InvoiceSettings } = {
   id: null,
   settings: loadSettings(),
 };
+
+/** The record of the page as it would be saved now, over the invoice as it is stored now. */
+export function currentRecord(id: string): Invoice {
+  page.stored = page.id ? AppDB.findById<Invoice>("savedInvoices", page.id) : null;
+  const record = invoiceRecord(id, page.form, page.settings, page.stored);
+  record.number ||= page.settings.nextNum;
+  return record;
+}
 
 const exact = new Intl.NumberFormat("fa-IR", { maximumFractionDigits: 3 });
 

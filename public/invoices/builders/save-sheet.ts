@@ -4,10 +4,9 @@ import type { Invoice } from "../../common/records.ts";
 import { closeSheet, openSheet } from "../../common/sheets.ts";
 import type { JobAmountProposal, LinkChoice } from "../../core/accounting.ts";
 import { isShipped, openPage } from "../../shell/pages.ts";
-import { invoiceRecord } from "../invoice.ts";
 import { jobQuestion, newInvoiceId, saveInvoice as store } from "../save.ts";
 import { dropDraft } from "./draft.ts";
-import { page } from "./page.ts";
+import { currentRecord, page } from "./page.ts";
 
 /** Saving: the menu, and the question how the invoice bears on its job's amount. */
 
@@ -44,9 +43,7 @@ export const hasLines = (): boolean => {
 
 export function saveInvoice(): void {
   if (!hasLines()) return;
-  const { form, settings, stored } = page;
-  const record = invoiceRecord(page.id ?? newInvoiceId(), form, settings, stored);
-  record.number ||= settings.nextNum;
+  const record = currentRecord(page.id ?? newInvoiceId());
   const question = jobQuestion(record);
   if (question) openJobRaiseSheet(record, question);
   else finish(record);

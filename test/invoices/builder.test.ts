@@ -1,0 +1,179 @@
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import type { Invoice } from "../../public/common/records.ts";
+import { type OpenChoice, open, useBrowser } from "../browser.ts";
+
+useBrowser();
+
+const customers = [
+  { id: "reza", name: "رضا احمدی", phone: "09120000001" },
+  { id: "sara", name: "سارا کریمی", phone: "09120000002", lastAlias: "شرکت نور" },
+];
+const jobs = [
+  { id: "j1", customerId: "reza", title: "سیم کشی", amount: 1_500_000, status: "todo", kind: "job" },
+];
+const row = { name: "کابل", price: "85,000", unit: "متر", count: 2 };
+const savedInvoice: Invoice = {
+  id: "inv_9",
+  number: "55",
+  title: "تعمیر",
+  customerId: "reza",
+  customerIds: ["reza"],
+  customerName: "رضا احمدی",
+  realCustomerName: "رضا احمدی",
+  date: "2025-05-01",
+  dueDate: "2025-05-11",
+  items: [{ name: "کلید", price: 50_000, unit: "عدد", count: 2, qty: 2, discount: 0 }],
+  discount: 10_000,
+  total: 90_000,
+  media: [{ kind: "image", name: "x", mime: "image/png", size: 1 }],
+  builder: "modern",
+};
+const builder = (choice: OpenChoice = {}) =>
+  open("invoice_select", {
+    ...choice,
+    store: { customers, jobs, savedInvoices: [savedInvoice], ...choice.store },
+  });
+type Opened = Awaited<ReturnType<typeof builder>>;
+
+async function save({ page }: Opened, answer?: string) {
+  await page.click("#invSaveBtn");
+  await page.click("#saveSheet .btn-primary");
+  if (answer) {
+    await page.check(`[name=jobRaiseChoice][value=${answer}]`);
+    await page.click("#jobRaiseSheet .btn-primary");
+  }
+  await page.waitForURL(/(app|invoices_list)\.html/);
+}
+
+test("an invoice from the catalogue's rows to the customer's account", async () => {
+  // the catalogue writes one addition to three places
+  const opened = await builder({
+    store: { invoice: [row], invoiceDraftItems: [row], pendingInvoiceItem: row },
+    answers: ["20000"],
+  });
+  const { page, stored } = opened;
+  assert.equal(await page.locator(".inv-line").count(), 1);
+  assert.equal(await stored("invoiceDraftItems"), null);
+
+  await page.click("#partyDisplay");
+  await page.fill("#partySearch", "سارا");
+  await page.click("#custPickList .pick-row:has-text('سارا')");
+  assert.equal(await page.inputValue("#partyAlias"), "شرکت نور");
+  await page.click("#partyConfirmBtn");
+  assert.equal(await page.textContent("#partyDisplay"), "شرکت نور (سارا کریمی)");
+
+  await page.click("text=آیتم جدید +");
+  await page.fill("#iName", "نصب");
+  await page.fill("#iCount", "۲.۵");
+  await page.fill("#iPrice", "100000");
+  assert.equal(await page.inputValue("#iPrice"), "100,000");
+  await page.check("#iDiscPercentMode");
+  await page.fill("#iDiscPercent", "10");
+  await page.click("#itemSheet .btn-primary");
+  await page.click("#invDiscRow");
+  assert.equal(await page.textContent("#vPayable"), "۳۷۵٬۰۰۰ تومان");
+
+  await save(opened);
+  const invoice = (await stored<Invoice[]>("savedInvoices")).at(-1)!;
+  assert.deepEqual(
+    [invoice.number, invoice.total, invoice.discount, invoice.lineDiscount, invoice.customerName],
+    [1001, 375_000, 20_000, 25_000, "شرکت نور"],
+  );
+  const charges = await stored<{ refId: string; amount: number }[]>("ledger");
+  assert.deepEqual(
+    charges.filter(({ refId }) => refId === invoice.id).map(({ amount }) => amount),
+    [375_000],
+  );
+  assert.equal(await stored("invoice"), null);
+  assert.equal((await stored("invoiceSettings")).nextNum, 1002);
+});
+
+test("an edit keeps what was typed while other screens are open, and never touches the new invoice's draft", async () => {
+  const opened = await builder({
+    query: "edit=1",
+    store: { editInvoiceId: "inv_9", invoice: [row], invoiceJobId: "j1" },
+    answers: [false, "5000"],
+  });
+  const { page, stored } = opened;
+  assert.equal(await page.textContent("#vPayable"), "۹۰٬۰۰۰ تومان");
+  assert.equal(await page.textContent("#jobLinkDisplay"), "بدون اتصال به کار");
+  await page.click("[aria-label='ویرایش تیتر، تاریخ و شماره']");
+  await page.fill("#tTitle", "تعمیر آسانسور");
+  await page.check("#swTax");
+  await page.click("#titleSheet .text-btn:has-text('ذخیره')");
+  await page.click("#invDiscRow");
+  const before = await page.textContent("#mainContent");
+  await page.reload();
+  assert.equal(await page.textContent("#mainContent"), before);
+
+  await save(opened);
+  const invoices = await stored<Invoice[]>("savedInvoices");
+  assert.equal(invoices.length, 1);
+  const { number, title, total, dueDate, media } = invoices[0]!;
+  assert.deepEqual(
+    [number, title, total, dueDate, media?.length],
+    ["55", "تعمیر آسانسور", Math.round(95_000 * 1.09), "2025-05-11", 1],
+  );
+  assert.deepEqual(await stored("invoice"), [row]);
+});
+
+test("a new invoice never starts as an old one, nor with another's party or discount", async () => {
+  const opened = await builder({ store: { editInvoiceId: "inv_9", invoice: [row] }, answers: ["5000"] });
+  const { page, stored } = opened;
+  await page.click("#invDiscRow");
+  assert.equal(await page.textContent("#vInvDisc"), "۵٬۰۰۰ تومان");
+  // the jobs screen puts its own row in the place of the draft's
+  await page.evaluate(() => {
+    localStorage.setItem("invoice", JSON.stringify([{ name: "سیم کشی", price: 1_500_000, count: 1 }]));
+    localStorage.setItem("invoiceJobId", "j1");
+  });
+  await page.goto(page.url().replace(/\?.*|$/, "?jobId=j1"));
+  assert.equal(await page.textContent("#vInvDisc"), "۰ تومان");
+  assert.equal(await page.textContent("#partyDisplay"), "رضا احمدی");
+  await save(opened, "replace");
+  assert.equal((await stored("savedInvoices")).length, 2);
+  assert.equal((await stored("jobs"))[0].amount, 1_500_000);
+});
+
+test("back on the job amount question keeps the two apart, and leaves one invoice", async () => {
+  const { page, stored } = await builder({ query: "jobId=j1", store: { invoice: [row] } });
+  await page.click("#invSaveBtn");
+  await page.click("#saveSheet .btn-primary");
+  assert.match((await page.textContent("#jobRaiseSheet"))!, /مبلغ جدید کار: ۱٬۶۷۰٬۰۰۰ تومان/);
+  await page.evaluate(() => (globalThis as any).BackNav.goBack());
+  await page.waitForURL(/(app|invoices_list)\.html/);
+  const invoices = await stored<Invoice[]>("savedInvoices");
+  assert.deepEqual(
+    invoices
+      .slice(1)
+      .map(({ jobId, jobLinkChoice, separateCharge }) => [jobId, jobLinkChoice, separateCharge]),
+    [["j1", "keep", true]],
+  );
+  assert.equal((await stored("jobs"))[0].amount, 1_500_000);
+});
+
+test("the catalogue picker adds priced items with the keypad's quantity", async () => {
+  const categories = [
+    { id: "f1", name: "برق", items: [{ id: "a", name: "کلید", price: "125,000", unit: "عدد" }] },
+    { id: "f2", name: "سیم", parentId: "f1", items: [{ id: "b", name: "افشان" }] },
+  ];
+  const { page } = await builder({ store: { categories, savedInvoices: [] }, answers: [true] });
+  await page.click("text=انتخاب کالا +");
+  await page.click("#catalogList .pick-row:has-text('کلید')");
+  assert.equal(await page.inputValue("#qtyCustomPrice"), "125,000");
+  for (const key of ["2", "2", "پاک کردن", ".", "5"]) await page.click(`.keypad [aria-label="${key}"]`);
+  assert.equal(await page.textContent("#qtyDisplay"), "2.5");
+  await page.click("#qtySheet .btn-primary");
+  await page.click("#catBrowseBtn");
+  await page.click("#catalogList .pick-row");
+  await page.click("#catalogList .pick-row:has-text('سیم')");
+  await page.click("#catalogList .pick-row:has-text('افشان')");
+  await page.click("#qtySheet .btn-primary");
+  for (const title of ["سیم", "برق", "پوشهها", "انتخاب کالا"]) {
+    assert.equal(await page.textContent("#catalogTitle"), title);
+    await page.click("#catalogSheet .back-btn");
+  }
+  assert.equal(await page.textContent("#vPayable"), "۳۱۲٬۵۰۰ تومان");
+  assert.equal(await page.locator(".inv-line").count(), 2);
+});
