@@ -1,21 +1,11 @@
 import { newId, takenIn } from "../common/ids.ts";
-import type { Invoice, InvoiceLink } from "../common/records.ts";
+import type { Invoice } from "../common/records.ts";
 import { Accounting, type JobAmountProposal, type LinkChoice } from "../core/accounting.ts";
 import { AppDB } from "../core/db.ts";
 import { movePayments } from "./move-payments.ts";
 import { changeSettings, loadSettings } from "./settings.ts";
 
 /** The one way an invoice gets into the store and the account; both builders and the link sheet take it. */
-
-/** An invoice without a job is charged on its own, whatever its flags said while it had one. */
-const ON_ITS_OWN: InvoiceLink = {
-  separateCharge: true,
-  accountingMode: "separate",
-  jobAmountMode: "separate",
-  jobAmountApplied: false,
-  jobLinkChoice: "keep",
-  mergedWithJob: false,
-};
 
 export const newInvoiceId = (): string => newId("inv", takenIn(AppDB.list<Invoice>("savedInvoices")));
 
@@ -31,9 +21,8 @@ export function jobQuestion(invoice: Invoice): JobAmountProposal | null {
  */
 export function saveInvoice(invoice: Invoice, choice?: LinkChoice): Invoice | null {
   const before = AppDB.findById<Invoice>("savedInvoices", invoice.id);
-  const record = Accounting.linkedJobId(invoice) ? invoice : { ...invoice, ...ON_ITS_OWN };
   const saved = AppDB.atomically(() => {
-    const stored = Accounting.saveInvoice(record, choice);
+    const stored = Accounting.saveInvoice(invoice, choice);
     return stored && (!before || movePayments(before, stored)) ? stored : null;
   });
   if (saved) advanceCounter(saved, !before);

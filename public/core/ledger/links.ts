@@ -69,7 +69,8 @@ export function saveInvoice(invoice: Invoice, choice?: LinkChoice): Invoice | nu
     const total = parseNum(invoice.total);
 
     const saved: Invoice = { ...invoice, jobId, linkedJobId: jobId };
-    if (!jobId) Object.assign(saved, { separateCharge: true, accountingMode: "separate" });
+    // without a job it is charged on its own, whatever its flags said while it had one
+    if (!jobId) Object.assign(saved, flagsOf("keep", total));
     else if (choice) Object.assign(saved, flagsOf(choice, total));
     else if (share !== null) saved._lastAppliedTotal = share;
     store(saved, before);

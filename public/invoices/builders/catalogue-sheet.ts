@@ -59,8 +59,12 @@ function renderCatalog(): void {
       search: {
         id: "catSearch",
         placeholder: "جستجو در همه کالاها...",
-        value: sheet.search,
-        typed: (search) => show({ mode: "search", folder: "", search }),
+      },
+      state: sheet,
+      redraw: () => {
+        // a search always goes through all items
+        if (sheet.search) Object.assign(sheet, { mode: "search", folder: "" });
+        renderCatalog();
       },
       above: browsing
         ? nothing
@@ -69,11 +73,7 @@ function renderCatalog(): void {
       list: rows.length
         ? rows.slice(0, sheet.shown).map((row) => row())
         : html`<p class="empty">${browsing ? "این پوشه خالی است" : "کالایی نیست"}</p>`,
-      more: () => {
-        if (sheet.shown >= rows.length) return;
-        sheet.shown += PORTION;
-        renderCatalog();
-      },
+      length: rows.length,
     }),
     element(),
   );

@@ -78,12 +78,9 @@ function renderJobLinkList(): void {
       search: {
         id: "jobLinkSearch",
         placeholder: "جستجوی عنوان کار یا مشتری...",
-        value: sheet.search,
-        typed: (text) => {
-          Object.assign(sheet, { search: text, shown: PORTION });
-          renderJobLinkList();
-        },
       },
+      state: sheet,
+      redraw: renderJobLinkList,
       listId: "jobLinkList",
       list: html`
         ${pickRow({
@@ -96,11 +93,7 @@ function renderJobLinkList(): void {
         })}
         ${found.slice(0, sheet.shown).map(jobRow)}
         ${found.length ? "" : html`<p class="empty">${nothingFound}</p>`}`,
-      more: () => {
-        if (sheet.shown >= found.length) return;
-        sheet.shown += PORTION;
-        renderJobLinkList();
-      },
+      length: found.length,
       below: html`<button id="jobLinkConfirmBtn" class="btn-primary" type="button" @click=${confirmJobLinkPick}>تأیید انتخاب</button>`,
     }),
     element(),

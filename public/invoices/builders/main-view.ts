@@ -13,6 +13,7 @@ import { clearParty, openParty, partyText } from "./party-sheet.ts";
 let openLine = -1;
 
 export function showLineActions(index: number): void {
+  if (openLine === index) return;
   openLine = index;
   drawPage();
 }

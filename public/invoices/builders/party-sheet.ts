@@ -58,12 +58,9 @@ function renderPartyList(): void {
       search: {
         id: "partySearch",
         placeholder: "جستجوی نام یا شماره...",
-        value: sheet.search,
-        typed: (text) => {
-          Object.assign(sheet, { search: text, shown: PORTION });
-          renderPartyList();
-        },
       },
+      state: sheet,
+      redraw: renderPartyList,
       above: html`<label class="field">
         <span class="field-label">نام مستعار <small>(اختیاری — روی فاکتور نمایش داده میشود)</small></span>
         <input
@@ -94,11 +91,7 @@ function renderPartyList(): void {
         })}
         ${found.slice(0, sheet.shown).map(customerRow)}
         ${wanted && !found.length ? html`<p class="empty">نتیجهای پیدا نشد</p>` : ""}`,
-      more: () => {
-        if (sheet.shown >= found.length) return;
-        sheet.shown += PORTION;
-        renderPartyList();
-      },
+      length: found.length,
       below: html`<button id="partyConfirmBtn" class="btn-primary" type="button" @click=${confirmPartyPick}>تأیید انتخاب</button>`,
     }),
     element(),

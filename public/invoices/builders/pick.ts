@@ -2,26 +2,45 @@ import { html, nothing, type TemplateResult } from "lit-html";
 
 /** What the full-screen pickers of the builder share: their frame and their rows. */
 
+/** Rows drawn at first, and added each time. */
+export const PORTION = 60;
+
+export interface PickState {
+  search: string;
+  /** Rows drawn; further ones follow when the list is scrolled near its end. */
+  shown: number;
+}
+
 export interface PickFrame {
   title: string;
   titleId?: string;
   back(): void;
   action: { label: string; run(): void };
-  search: { id: string; placeholder: string; value: string; typed(text: string): void };
+  search: { id: string; placeholder: string };
+  /** What the picker keeps of the search and of how far its list is drawn; `redraw` shows a change of it. */
+  state: PickState;
+  redraw(): void;
   /** Between the search field and the list. */
   above?: unknown;
   listId: string;
   list: unknown;
-  /** The list has been scrolled near its end. */
-  more?(): void;
+  /** How many rows the list has in all. */
+  length: number;
   below?: unknown;
 }
 
 export function pickFrame(frame: PickFrame): TemplateResult {
-  const { search } = frame;
+  const { search, state } = frame;
+  const typed = (event: Event) => {
+    state.search = (event.target as HTMLInputElement).value;
+    state.shown = PORTION;
+    frame.redraw();
+  };
   const scrolled = ({ currentTarget }: Event) => {
     const { scrollHeight, scrollTop, clientHeight } = currentTarget as HTMLElement;
-    if (scrollHeight - scrollTop - clientHeight < 1500) frame.more?.();
+    if (state.shown >= frame.length || scrollHeight - scrollTop - clientHeight > 1500) return;
+    state.shown += PORTION;
+    frame.redraw();
   };
   return html`
     <div class="sheet full" role="dialog" aria-label=${frame.title}>
@@ -35,8 +54,8 @@ export function pickFrame(frame: PickFrame): TemplateResult {
           id=${search.id}
           type="search"
           placeholder=${search.placeholder}
-          .value=${search.value}
-          @input=${(event: Event) => search.typed((event.target as HTMLInputElement).value)}
+          .value=${state.search}
+          @input=${typed}
         >
         ${frame.above ?? nothing}
       </div>
@@ -63,6 +82,3 @@ export const pickRow = ({ mark, title, detail, chosen, none, pick }: PickRow): T
     <span class="pick-text"><b>${title}</b>${detail ? html`<small>${detail}</small>` : nothing}</span>
     ${chosen ? html`<span class="pick-tick">✓</span>` : nothing}
   </button>`;
-
-/** Rows drawn at first, and added each time the list is scrolled near its end. */
-export const PORTION = 60;
