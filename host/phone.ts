@@ -75,7 +75,19 @@ async function takePhoto(camera: boolean, { maxSize, quality }: PhotoRequest): P
   return { dataUrl };
 }
 
+const addressBook = [
+  { name: "اکبر نجاری", phone: "0912 000 1001", address: "تهران، خیابان بهار" },
+  { name: "شرکت آسمان", phone: "021-0000 1002", address: "" },
+  { name: "لیلا صفری", phone: "0935 000 1003", address: "کرج، گوهردشت" },
+  { name: "", phone: "0901 000 1004", address: "" },
+  { name: "همسایه طبقه دوم", phone: "", address: "" },
+];
+
 const plugins: PhonePlugins = {
+  PelmaroContacts: {
+    requestPermissions: async () => ({}),
+    getContacts: async () => ({ contacts: addressBook }),
+  },
   App: {
     addListener: (_event, listener) => void backListeners.push(listener),
     exitApp: () => location.replace("about:blank"),

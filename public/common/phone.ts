@@ -38,6 +38,19 @@ export interface PhotoRequest {
   quality: number;
 }
 
+/** A contact as the standard contacts plugin gives it. */
+export interface PhoneContact {
+  name?: string | { display?: string | null; given?: string | null; family?: string | null };
+  phones?: (string | { number?: string | null })[];
+  phone?: string;
+  postalAddresses?: { street?: string | null; formatted?: string | null }[];
+  address?: string;
+}
+
+interface ContactFields {
+  projection: { name: boolean; phones: boolean; postalAddresses: boolean };
+}
+
 /** The shell's native plugins. Each may be missing, as on a plain browser. */
 export interface PhonePlugins {
   isNativePlatform?(): boolean;
@@ -60,6 +73,18 @@ export interface PhonePlugins {
   };
   Share?: {
     share(what: { title: string; text: string; url?: string; dialogTitle: string }): Promise<unknown>;
+  };
+  /** The application's own way to the address book. */
+  PelmaroContacts?: {
+    requestPermissions?(): Promise<unknown>;
+    getContacts(): Promise<{ contacts?: { name?: string; phone?: string; address?: string }[] }>;
+  };
+  Contacts?: {
+    requestPermissions?(): Promise<{ contacts?: unknown; granted?: unknown; permission?: unknown }>;
+    getContacts?(fields: ContactFields): Promise<PhoneContact[] | { contacts?: PhoneContact[] }>;
+    pickContact?(
+      fields: ContactFields,
+    ): Promise<PhoneContact | { contact?: PhoneContact } | { contacts?: PhoneContact[] }>;
   };
   App?: {
     addListener(event: "backButton", listener: () => void): unknown;

@@ -1,0 +1,54 @@
+import { html, render } from "lit-html";
+import { guard } from "lit-html/directives/guard.js";
+
+const PORTION = 40;
+
+/**
+ * Draws long lists: the first rows at once, further ones as the end comes near. `draw` shows new rows and keeps how
+ * many are on the page; `fromStart` begins again with the first. `scroller` is the box that scrolls, if not the page.
+ * An empty list leaves the place to `empty`.
+ */
+export function portionedList<T>(
+  box: HTMLElement,
+  row: (item: T) => unknown,
+  empty: () => unknown,
+  scroller: HTMLElement | null = null,
+) {
+  let items: readonly T[] = [];
+  let shown = PORTION;
+  let drawing = 0;
+
+  const paint = () => {
+    const portions: (readonly T[])[] = [];
+    for (let from = 0; from < Math.min(shown, items.length); from += PORTION) {
+      portions.push(items.slice(from, from + PORTION));
+    }
+    // a portion already on the page is not drawn again when the next one joins
+    const rows = portions.map((portion) => guard([drawing], () => portion.map(row)));
+    const more = shown < items.length ? html`<div class="list-more"></div>` : "";
+    render(items.length ? [rows, more] : empty(), box);
+    nearEnd.disconnect();
+    const end = box.querySelector(".list-more");
+    if (end) nearEnd.observe(end);
+  };
+  const nearEnd = new IntersectionObserver(
+    (entries) => {
+      if (!entries.some((entry) => entry.isIntersecting)) return;
+      shown += PORTION;
+      paint();
+    },
+    { root: scroller, rootMargin: "1500px" },
+  );
+  const draw = (list: readonly T[]) => {
+    items = list;
+    drawing++;
+    paint();
+  };
+  return {
+    draw,
+    fromStart(list: readonly T[]) {
+      shown = PORTION;
+      draw(list);
+    },
+  };
+}

@@ -1,0 +1,190 @@
+import { html, nothing, type TemplateResult } from "lit-html";
+import { recordList } from "../common/record-list.ts";
+import type { Customer } from "../common/records.ts";
+import { setText } from "../common/texts.ts";
+import { AppTrash } from "../core/trash.ts";
+import { placeContextMenu } from "../shell/context-menu.ts";
+import { openPage } from "../shell/pages.ts";
+import { exportSelectedVCard } from "./contacts.ts";
+import { editCustomer } from "./form.ts";
+import { customers, sortCustomers } from "./lookup.ts";
+import { STORE_FULL, saveCustomers } from "./save.ts";
+
+/** The list of all customers: its rows, the long-press menu, and selecting several. */
+
+/** Names one row: by position and id, for older stores hold customers that share an id. */
+type Key = string;
+
+const keyOf = (customer: Customer, position: number): Key => `${position} ${customer.id}`;
+
+/** Where the row's customer stands now: the list may have changed since it was drawn. */
+function positionOf(key: Key): number {
+  const [position, id] = [Number.parseInt(key, 10), key.slice(key.indexOf(" ") + 1)];
+  const all = customers();
+  return String(all[position]?.id) === id ? position : all.findIndex((one) => String(one.id) === id);
+}
+
+const customerOf = (key: Key): Customer | undefined => customers()[positionOf(key)];
+
+/** Keys of the selected rows in the order of selection; null outside select mode. */
+let selected: Set<Key> | null = null;
+let menuKey: Key = "";
+let list: { draw(): void };
+
+const element = (id: string) => document.getElementById(id)!;
+
+export const loadCustomers = (): void => list.draw();
+
+export function bindList(): void {
+  const keys = new Map<Customer, Key>();
+  list = recordList<Customer>({
+    box: "customerList",
+    sort: {
+      key: "customerSortMode",
+      modes: {
+        "name-asc": "مرتبسازی: الفبا (صعودی)",
+        "name-desc": "مرتبسازی: الفبا (نزولی)",
+      },
+    },
+    view: { key: "viewMode", modes: { list: "☰", grid: "⊞", compact: "≡" } },
+    items(sortMode) {
+      const all = customers();
+      keys.clear();
+      all.forEach((customer, position) => void keys.set(customer, keyOf(customer, position)));
+      return sortCustomers(all, sortMode !== "name-asc");
+    },
+    matches: ({ name, phone, address, notes }, query) =>
+      holds(name, query) ||
+      String(phone ?? "").includes(query) ||
+      holds(address, query) ||
+      holds(notes, query),
+    row: (customer, view) => card(customer, keys.get(customer)!, view),
+    onHold: openContextMenu,
+    empty: () =>
+      html`<p class="empty">${
+        customers().length ? "نتیجهای پیدا نشد." : "هنوز مشتری ثبت نکردی. با دکمهٔ «مشتری جدید» شروع کن."
+      }</p>`,
+  });
+  element("contextMenu").addEventListener("click", chooseFromMenu);
+  element("exportSelected").onclick = async () => {
+    const chosen = [...(selected ?? [])].map(customerOf).filter((customer) => !!customer);
+    if (await exportSelectedVCard(chosen)) exitSelectMode();
+  };
+  element("bulkDelete").onclick = bulkDelete;
+  element("exitSelect").onclick = exitSelectMode;
+}
+
+const holds = (text: string | undefined, query: string) =>
+  String(text ?? "")
+    .toLowerCase()
+    .includes(query);
+
+function card(customer: Customer, key: Key, view: string): TemplateResult {
+  const { name, phone, address, favorite } = customer;
+  const chosen = selected?.has(key);
+  const compact = view === "compact";
+  return html`<button
+    type="button" data-key=${key} aria-pressed=${selected ? String(chosen) : nothing}
+    class="list-card customer-card ${chosen ? "selected" : ""}" @click=${() => onCardClick(key)}
+  >
+    ${selected ? html`<span class="tick">${chosen ? "✓" : ""}</span>` : nothing}
+    ${compact ? nothing : avatar(customer)}
+    <span class="who">
+      <b>${favorite ? "★ " : ""}${name}</b>
+      <small><bdi>${phone || (compact ? "—" : address || "بدون تماس")}</bdi></small>
+    </span>
+    ${view === "grid" ? nothing : html`<span class="chevron">‹</span>`}
+  </button>`;
+}
+
+function avatar({ image }: Customer): TemplateResult {
+  // the sign lies under the picture, and shows when that cannot be read
+  return html`<span class="avatar">👤${
+    image
+      ? html`<img src=${image} alt="" loading="lazy" decoding="async"
+          @load=${showPicture} @error=${(event: Event) => ((event.target as HTMLElement).hidden = true)}>`
+      : nothing
+  }</span>`;
+}
+
+const showPicture = (event: Event) => ((event.target as HTMLElement).hidden = false);
+
+function onCardClick(key: Key): void {
+  if (selected) toggleSelect(key);
+  else viewCustomer(key);
+}
+
+function viewCustomer(key: Key): void {
+  if (setText("viewCustomer", String(positionOf(key)))) openPage("customer_view");
+  else alert(STORE_FULL);
+}
+
+function openContextMenu(key: Key, { x, y }: { x: number; y: number }): void {
+  if (selected) return;
+  menuKey = key;
+  placeContextMenu(element("contextMenu"), x, y);
+}
+
+function chooseFromMenu(event: Event): void {
+  const action = (event.target as Element).closest<HTMLElement>("[data-action]")?.dataset.action;
+  const customer = customerOf(menuKey);
+  if (!action || !customer) return;
+  element("contextMenu").style.display = "none";
+  if (action === "profile") viewCustomer(menuKey);
+  if (action === "select") enterSelectMode(menuKey);
+  if (action === "favorite") toggleFavorite(customer);
+  if (action === "edit") editCustomer(customer);
+  if (action === "call") callCustomer(customer);
+  if (action === "delete") deleteCustomer(customer);
+}
+
+function toggleFavorite(customer: Customer): void {
+  const all = customers().map((one) => (one === customer ? { ...one, favorite: !one.favorite } : one));
+  if (saveCustomers(all)) loadCustomers();
+}
+
+function callCustomer({ phone }: Customer): void {
+  if (phone) location.href = `tel:${String(phone).replace(/\s/g, "")}`;
+  else alert("شماره تماسی ثبت نشده");
+}
+
+function deleteCustomer(customer: Customer): void {
+  if (!confirm("این مشتری به سطل زباله منتقل شود؟ (تا ۲۴ ساعت قابل بازیابی)")) return;
+  AppTrash.softDeleteCustomer(customer, customers().indexOf(customer));
+  loadCustomers();
+}
+
+function bulkDelete(): void {
+  if (!selected?.size) return;
+  const question = `${selected.size} مشتری به سطل زباله منتقل شود؟ (تا ۲۴ ساعت قابل بازیابی)`;
+  if (!confirm(question)) return;
+  // from the last to the first: the positions of the others then stay true
+  const chosen = [...selected].map(positionOf).sort((a, b) => b - a);
+  for (const position of chosen) {
+    const customer = customers()[position];
+    if (customer) AppTrash.softDeleteCustomer(customer, position);
+  }
+  exitSelectMode();
+}
+
+function enterSelectMode(key: Key): void {
+  selected = new Set([key]);
+  showSelection();
+}
+
+function exitSelectMode(): void {
+  selected = null;
+  showSelection();
+}
+
+function toggleSelect(key: Key): void {
+  if (!selected?.delete(key)) selected?.add(key);
+  showSelection();
+}
+
+function showSelection(): void {
+  element("bulkBar").hidden = !selected;
+  element("bottomButtons").hidden = !!selected;
+  element("bulkCount").textContent = selected?.size ? `${selected.size} انتخابشده` : "انتخاب کنید";
+  loadCustomers();
+}
