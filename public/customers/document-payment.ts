@@ -1,0 +1,177 @@
+import { html } from "lit-html";
+import { type DateSelects, fillDateSelects, readDateSelects } from "../common/date-picker.ts";
+import { formatNumber, parseNumber } from "../common/money.ts";
+import { drawSheet } from "../common/panel.ts";
+import { closeSheet } from "../common/sheets.ts";
+import { bindAllNumberInputs } from "../core/money-input.ts";
+import { PAYMENT_METHODS } from "./payments.ts";
+import { proofField } from "./proof.ts";
+
+/** The form that takes money against one invoice or one job. */
+
+export interface PaymentEntry {
+  amount: number;
+  /** What becomes of the rest when less than the remainder is paid. */
+  rest: "partial" | "discount";
+  date: string;
+  method: string;
+  note: string;
+  proofImage: string | null;
+}
+
+export interface DocumentPayment {
+  /** The id of the sheet; its fields are named after it: "payOverlay" has "payAmount", "payMethod", ... */
+  sheet: string;
+  heading: string;
+  info: unknown;
+  /** What is left to pay: the form then offers to settle it whole, and to forgive the rest of a smaller sum. */
+  remain?: number;
+  amountLabel?: string;
+  amountHint: string;
+  restQuestion?: string;
+  restChoices?: { partial: string; discount: string };
+  /** The day first shown, year-month-day, and how many years around it are offered. */
+  day: string;
+  dateLabel: string;
+  years?: [before: number, after: number];
+  methods?: Readonly<Record<string, string>>;
+  /** What the fields first hold. */
+  start?: Partial<Omit<PaymentEntry, "rest">>;
+  noteField?: boolean;
+  proofLabel?: string;
+  /** Stands below the fields, as the earlier payments do. */
+  below?: unknown;
+  saveLabel: string;
+  /** Said when no amount was typed. */
+  amountMissing: string;
+  /** Stores the payment; the form stays open with its content while the answer is false. */
+  save(entry: PaymentEntry): boolean;
+  closed?(): void;
+}
+
+export function openDocumentPayment(choice: DocumentPayment): void {
+  const { sheet, remain, start = {}, methods = PAYMENT_METHODS } = choice;
+  const prefix = sheet.replace(/Overlay$/, "");
+  const dateIds: DateSelects = [`${prefix}JYear`, `${prefix}JMonth`, `${prefix}JDay`];
+  const filled = remain ?? start.amount ?? 0;
+  const shown = formatNumber(Math.round(filled));
+  const state = {
+    full: remain !== undefined,
+    locked: remain !== undefined,
+    /** Of an untouched field it is the stored amount, not the whole toman that it shows. */
+    amount: filled,
+    rest: "partial" as PaymentEntry["rest"],
+    proofImage: start.proofImage ?? null,
+  };
+  const field = <E extends HTMLElement = HTMLInputElement>(name: string) =>
+    document.getElementById(prefix + name) as unknown as E;
+
+  const toggleFull = (event: Event) => {
+    const amount = field("Amount");
+    state.full = state.locked = (event.target as HTMLInputElement).checked;
+    if (state.full) {
+      state.amount = filled;
+      amount.value = shown;
+    }
+    draw();
+    if (!state.full) amount.select();
+  };
+  const typed = (event: Event) => {
+    const { value } = event.target as HTMLInputElement;
+    state.amount = formatNumber(value) === shown ? filled : parseNumber(value);
+    state.full = !!remain && state.amount >= remain;
+    draw();
+  };
+  const save = () => {
+    if (state.amount <= 0) return alert(choice.amountMissing);
+    const entry: PaymentEntry = {
+      amount: state.amount,
+      rest: state.rest,
+      date: readDateSelects(dateIds),
+      method: field<HTMLSelectElement>("Method").value,
+      note: field("Note")?.value.trim() ?? "",
+      proofImage: state.proofImage,
+    };
+    if (choice.save(entry)) closeSheet(sheet);
+  };
+
+  const settleTick = () => html`
+    <label class="choice field">
+      <input id="${prefix}Full" type="checkbox" .checked=${state.full} @change=${toggleFull}> تسویه کل مبلغ
+    </label>`;
+  const restChoice = () => html`
+    <div class="card" role="radiogroup" aria-label=${choice.restQuestion ?? ""}>
+      <p>${choice.restQuestion}</p>
+      ${(["partial", "discount"] as const).map(
+        (rest) => html`
+          <label class="choice">
+            <input
+              type="radio"
+              name="${prefix}Rest"
+              value=${rest}
+              .checked=${state.rest === rest}
+              @change=${() => {
+                state.rest = rest;
+              }}
+            >
+            ${choice.restChoices?.[rest]}
+          </label>`,
+      )}
+    </div>`;
+  const selects = () => html`
+    <div class="field">
+      <span class="field-label">${choice.dateLabel}</span>
+      <div class="row">
+        ${[...dateIds].reverse().map((id, i) => html`<select id=${id} aria-label=${["روز", "ماه", "سال"][i]!}></select>`)}
+      </div>
+    </div>`;
+
+  const draw = () =>
+    drawSheet(
+      sheet,
+      choice.heading,
+      html`
+        <p class="field">${choice.info}</p>
+        ${remain === undefined ? "" : settleTick()}
+        <label class="field">
+          <span class="field-label">${choice.amountLabel ?? "مبلغ (تومان)"}</span>
+          <input
+            id="${prefix}Amount"
+            inputmode="numeric"
+            placeholder=${choice.amountHint}
+            ?disabled=${state.locked}
+            @input=${typed}
+          >
+        </label>
+        ${remain && state.amount > 0 && state.amount < remain ? restChoice() : ""}
+        ${selects()}
+        <label class="field">
+          <span class="field-label">روش پرداخت</span>
+          <select id="${prefix}Method">
+            ${Object.entries(methods).map(([value, label]) => html`<option value=${value}>${label}</option>`)}
+          </select>
+        </label>
+        ${
+          choice.proofLabel
+            ? proofField(choice.proofLabel, state.proofImage, (proof) => {
+                state.proofImage = proof;
+                if (document.getElementById(sheet)) draw();
+              })
+            : ""
+        }
+        ${choice.noteField ? html`<input id="${prefix}Note" class="field" placeholder="توضیح (اختیاری)">` : ""}
+        ${choice.below ?? ""}`,
+      html`
+        <button class="btn-primary" type="button" @click=${save}>${choice.saveLabel}</button>
+        <button class="btn-neutral" type="button" @click=${() => closeSheet(sheet)}>انصراف</button>`,
+      choice.closed,
+    );
+
+  closeSheet(sheet);
+  const overlay = draw();
+  field("Amount").value = shown;
+  field<HTMLSelectElement>("Method").value = start.method || Object.keys(methods)[0]!;
+  if (choice.noteField) field("Note").value = start.note ?? "";
+  fillDateSelects(dateIds, start.date || choice.day, ...(choice.years ?? []));
+  bindAllNumberInputs(overlay);
+}

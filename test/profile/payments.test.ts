@@ -1,0 +1,160 @@
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import type { Invoice, Job, LedgerEntry, Payment } from "../../public/common/records.ts";
+import { Accounting } from "../../public/core/accounting.ts";
+import { AppTrash } from "../../public/core/trash.ts";
+import {
+  editPayment,
+  paymentsOfJob,
+  type Receipt,
+  removePayment,
+  savePayment,
+  shareOf,
+} from "../../public/customers/payments.ts";
+import { phone, seed, stored } from "../store.ts";
+
+const reza = { id: "reza", name: "رضا" };
+const bill = (id: string, total: number, more: Partial<Invoice> = {}): Invoice => ({
+  id,
+  total,
+  customerId: "reza",
+  date: "2025-06-01",
+  ...more,
+});
+const receipt = (amount: number, allocations: Receipt["allocations"] = [], more: Partial<Receipt> = {}) => ({
+  customerId: "reza",
+  amount,
+  date: "2025-06-10",
+  method: "cash",
+  note: "",
+  allocations,
+  ...more,
+});
+const start = (records: Record<string, unknown> = {}) =>
+  seed({ customers: [reza], jobs: [], savedInvoices: [], payments: [], ledger: [], ...records });
+const owed = () => Accounting.quickCustomerNet(reza);
+const active = (type: LedgerEntry["type"]) =>
+  stored<LedgerEntry[]>("ledger").filter((row) => row.type === type && !row.voided);
+const record = () => stored<Payment[]>("payments")[0]!;
+const invoice = (id: string) => stored<Invoice[]>("savedInvoices").find((one) => one.id === id)!;
+
+test("a receipt shrinks and grows with its shares, and keeps its tip", () => {
+  start({ savedInvoices: [bill("a", 600), bill("b", 400)] });
+  const shares = [shareOf("invoice", "a", 600, 600), shareOf("invoice", "b", 400, 400)];
+  const { id } = savePayment(receipt(1000, shares))!;
+  const edit = (amount: number) =>
+    editPayment(id, { amount, date: "2025-06-11", method: "card", note: "نقد" });
+  const shared = () => [record(), active("payment")[0]!].map((one) => one.allocations?.map((s) => s.amount));
+
+  assert.equal(owed(), 0);
+  assert.ok(edit(501));
+  assert.deepEqual(shared(), [
+    [301, 200],
+    [301, 200],
+  ]);
+  assert.deepEqual([owed(), invoice("a").paidAmount], [499, 301]);
+  assert.ok(edit(1000));
+  assert.equal(owed(), 0);
+  assert.equal(edit(0), null);
+
+  start({ savedInvoices: [bill("a", 400)] });
+  const tipped = savePayment(receipt(1000, [shareOf("invoice", "a", 400, 1000)], { tipAmount: 600 }))!;
+  const change = { date: tipped.date, method: "cash", note: "" };
+  assert.equal(editPayment(tipped.id, { ...change, amount: 599 }), null);
+  assert.ok(editPayment(tipped.id, { ...change, amount: 1000 }));
+  assert.deepEqual([owed(), active("payment")[0]?.amount, active("bonus")[0]?.amount], [0, 400, 600]);
+  assert.ok(editPayment(tipped.id, { ...change, amount: 1200 }));
+  assert.deepEqual([active("payment")[0]?.amount, active("bonus")[0]?.amount], [600, 600]);
+});
+
+test("a removed receipt takes its discount, its tip and the credit made out of that", () => {
+  const pay = () => {
+    start({ savedInvoices: [bill("a", 1000)] });
+    const payment = savePayment(
+      receipt(900, [shareOf("invoice", "a", 1000, 700, "discount")], { tipAmount: 200 }),
+    )!;
+    assert.deepEqual([owed(), invoice("a").status], [0, "paid_discount"]);
+    Accounting.convertBonusToCredit(active("bonus")[0]!.id);
+    assert.equal(owed(), -200);
+    return payment;
+  };
+  assert.ok(removePayment(pay()));
+  assert.deepEqual([owed(), stored("payments"), invoice("a").status], [1000, [], "unpaid"]);
+
+  const entry = AppTrash.softDeletePayment(pay())!;
+  assert.equal(owed(), 1000);
+  AppTrash.restore(entry.id);
+  assert.deepEqual([owed(), stored<Payment[]>("payments").length], [-200, 1]);
+});
+
+test("on a full store neither the record nor its rows stay", () => {
+  start({ savedInvoices: [bill("a", 1000)] });
+  Accounting.syncChargesFromDocuments(reza);
+  const before = ["payments", "ledger", "savedInvoices"].map((key) => phone.getItem(key));
+  for (const room of [300, 600, 900, 1200, 1500, 1800, 2100, 2400]) {
+    phone.limit = 1_000_000;
+    let used = 0;
+    for (let i = 0; i < phone.length; i++)
+      used += phone.key(i)!.length + phone.getItem(phone.key(i)!)!.length;
+    phone.limit = used + room;
+    const saved = savePayment(
+      receipt(1000, [shareOf("invoice", "a", 1000, 1000)], { note: "x".repeat(300) }),
+    );
+    const after = ["payments", "ledger", "savedInvoices"].map((key) => phone.getItem(key));
+    if (!saved) assert.deepEqual(after, before, `${room} characters left`);
+    else return assert.equal(owed(), 0);
+  }
+  assert.fail("never stored");
+});
+
+test("who pays an invoice of nobody", () => {
+  // without a customer, the invoice itself keeps what was paid
+  start({ savedInvoices: [bill("a", 1000, { customerId: "" })] });
+  const nobody = { customerId: "" };
+  const first = savePayment(receipt(300, [shareOf("invoice", "a", 1000, 300)], nobody))!;
+  savePayment(receipt(300, [shareOf("invoice", "a", 700, 300)], nobody));
+  assert.deepEqual([invoice("a").paidAmount, invoice("a").status, stored("ledger")], [600, "partial", []]);
+  editPayment(first.id, { amount: 100, date: "2025-06-10", method: "cash", note: "" });
+  assert.equal(invoice("a").paidAmount, 400);
+
+  // on a customer's profile it becomes his, with what was paid before
+  savePayment(receipt(600, [shareOf("invoice", "a", 600, 600)]));
+  assert.deepEqual([invoice("a").customerId, invoice("a").status, owed()], ["reza", "paid", 0]);
+
+  start({ savedInvoices: [bill("a", 1000, { customerId: "anon" })] });
+  savePayment(receipt(1000, [shareOf("invoice", "a", 1000, 1000)]));
+  assert.deepEqual([invoice("a").status, owed()], ["paid", 0]);
+});
+
+test("a job's receipts, and one put in the place of another", () => {
+  const job = {
+    id: "j",
+    customerId: "reza",
+    title: "سیم کشی",
+    amount: 800,
+    scheduledAt: "2025-06-01",
+  } as Job;
+  start({ jobs: [job], savedInvoices: [bill("a", 300, { jobId: "j" })] });
+  const share = { type: "job" as const, refId: "j", amount: 500, settlement: "partial" as const };
+  const paid = savePayment(receipt(500, [share], { ledgerNote: "پرداخت کار: سیم کشی" }), "pay")!;
+  assert.deepEqual(
+    active("payment")[0]?.allocations?.map(({ type, amount }) => [type, amount]),
+    [
+      ["invoice", 300],
+      ["job", 200],
+    ],
+  );
+  Accounting.recordPayment("reza", { id: "led_old", amount: 100, date: "2024-01-01", jobId: "j" });
+  assert.deepEqual(
+    paymentsOfJob("j", "reza").map((one) => one.id),
+    [paid.id, "led_old"],
+  );
+  const next = savePayment(receipt(600, [{ ...share, amount: 600 }]), "pay", paid)!;
+  savePayment(receipt(50, [{ ...share, amount: 50 }]), "pay", { id: "led_old", ledgerId: "led_old" });
+  assert.deepEqual(
+    paymentsOfJob("j", "reza").map((one) => one.amount),
+    [600, 50],
+  );
+  assert.notEqual(next.id, paid.id);
+  assert.equal(owed(), 150);
+});
