@@ -95,7 +95,10 @@ function showEditor(root: HTMLElement, loaded: LoadedImage, options: CropOptions
     if (button.disabled) return;
     button.disabled = true;
     try {
-      const framed = encodeJpeg(editor.draw(frame, maxSize), quality);
+      const framed = encodeJpeg(
+        editor.draw(frame, { width: maxSize, height: Math.round(maxSize / aspect) }),
+        quality,
+      );
       const small = await compressDataUrl(framed, maxBytes, maxSize, quality);
       if (!root.isConnected) return;
       close();

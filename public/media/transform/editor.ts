@@ -22,8 +22,8 @@ export interface TransformOptions {
 export interface TransformEditor {
   readonly placement: Placement;
   place(change: Partial<Placement>): void;
-  /** What the middle of the stage shows, on white; `area` is in stage pixels, `width` in those of the result. */
-  draw(area: Size, width: number): HTMLCanvasElement;
+  /** What the area at the pivot shows, on white; `area` is in stage pixels, `result` in its own. */
+  draw(area: Size, result: Size): HTMLCanvasElement;
   stop(): void;
 }
 
@@ -72,9 +72,9 @@ export function transformEditor(options: TransformOptions): TransformEditor {
       return placement;
     },
     place,
-    draw(area, width) {
-      const k = width / area.width;
-      const canvas = whiteCanvas(width, area.height * k);
+    draw(area, result) {
+      const k = result.width / area.width;
+      const canvas = whiteCanvas(result.width, result.height);
       const drawing = context(canvas);
       const { x, y, scale, rotation } = placement;
       const [originX, originY] = centred ? [canvas.width / 2, canvas.height / 2] : [0, 0];
@@ -92,5 +92,6 @@ export function transformEditor(options: TransformOptions): TransformEditor {
 /** The square around the stage's middle, as the round photo editors keep it. */
 export function drawSquarePhoto(editor: TransformEditor, stage: HTMLElement): HTMLCanvasElement {
   const side = Math.min(stage.clientWidth || 360, stage.clientHeight || 360);
-  return editor.draw({ width: side, height: side }, photoSide(side));
+  const result = photoSide(side);
+  return editor.draw({ width: side, height: side }, { width: result, height: result });
 }

@@ -1,0 +1,64 @@
+import { html, nothing, render } from "lit-html";
+import { keyed } from "lit-html/directives/keyed.js";
+import { unsafeHTML } from "lit-html/directives/unsafe-html.js";
+import { publish } from "../common/publish.ts";
+import type { MediaItem } from "../common/records.ts";
+import { hydrateMediaThumbs, mediaThumbHtml, openMediaList, openMediaViewer } from "./media-viewer.ts";
+
+export interface AttachmentChoice {
+  /** The thumbnails' side, in CSS pixels. */
+  size?: number;
+  /** Shown while there are none. */
+  empty?: string;
+  /** Gives each row its "حذف"; the caller drops the item and draws again. */
+  remove?(index: number): void;
+  /** The viewer opens on the tapped item with the others behind it, instead of on that item alone. */
+  together?: boolean;
+  /** A line below the name. */
+  note?(item: MediaItem): string;
+}
+
+const open = (items: readonly MediaItem[], index: number, together?: boolean) =>
+  together ? openMediaList(items, index) : openMediaViewer(items[index]);
+
+// a thumbnail gets its picture later, outside the template: another item must not take over the element
+const thumb = (item: MediaItem, size: number) =>
+  keyed(item.mediaId ?? item.dataUrl, html`${unsafeHTML(mediaThumbHtml(item, { size }))}`);
+
+/** Draws attachments as rows: thumbnail, name, and a way to remove each. The element must be left to this function. */
+export function drawAttachments(
+  element: HTMLElement,
+  items: readonly MediaItem[] = [],
+  { size = 56, empty, remove, together, note }: AttachmentChoice = {},
+): void {
+  const row = (item: MediaItem, index: number) => html`
+    <div class="row attachment">
+      <button type="button" class="attachment-open" @click=${() => open(items, index, together)}>
+        ${thumb(item, size)}
+        <span>${item.name || item.kind || `فایل ${index + 1}`}${note ? html`<small><bdi>${note(item)}</bdi></small>` : nothing}</span>
+      </button>
+      ${remove ? html`<button type="button" class="btn-danger" @click=${() => remove(index)}>حذف</button>` : nothing}
+    </div>`;
+  const none = empty ? html`<p class="muted">${empty}</p>` : nothing;
+  render(items.length ? items.map(row) : none, element);
+  void hydrateMediaThumbs(element);
+}
+
+/** Draws attachments as a strip of thumbnails that open the viewer; nothing when there are none. */
+export function drawAttachmentStrip(
+  element: HTMLElement,
+  items: readonly MediaItem[] = [],
+  { size = 72 }: Pick<AttachmentChoice, "size"> = {},
+): void {
+  const tile = (item: MediaItem, index: number) => html`
+    <button type="button" class="attachment-tile" aria-label=${item.name || item.kind}
+      @click=${() => open(items, index, true)}>${thumb(item, size)}</button>`;
+  render(items.length ? html`<div class="mv-list">${items.map(tile)}</div>` : nothing, element);
+  void hydrateMediaThumbs(element);
+}
+
+/** Attachments' sizes as rows show them; nothing for an unknown size. */
+export const sizeText = ({ size }: MediaItem): string => (size ? `${Math.round(size / 1024)} KB` : "");
+
+publish("drawAttachments", drawAttachments);
+publish("drawAttachmentStrip", drawAttachmentStrip);
