@@ -123,6 +123,8 @@ test("a new invoice never starts as an old one, nor with another's party or disc
   const { page, stored } = opened;
   await page.click("#invDiscRow");
   assert.equal(await page.textContent("#vInvDisc"), "۵٬۰۰۰ تومان");
+  await page.reload();
+  assert.equal(await page.textContent("#vInvDisc"), "۵٬۰۰۰ تومان");
   // the jobs screen puts its own row in the place of the draft's
   await page.evaluate(() => {
     localStorage.setItem("invoice", JSON.stringify([{ name: "سیم کشی", price: 1_500_000, count: 1 }]));

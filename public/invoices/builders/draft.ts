@@ -76,16 +76,14 @@ export function emptyForm(settings: InvoiceSettings = loadSettings()): InvoiceFo
 
 function newForm(jobId: string): InvoiceForm {
   const rows = waitingRows();
+  const customerId = storedText("invoiceCustomerId");
+  const customerName = storedText("invoiceCustomerName");
   const draft = AppDB.get<Draft | null>(NEW_DRAFT);
-  // an invoice without lines is no draft: its party would land on the next customer's invoice
-  const going =
-    !!draft && rows.length > 0 && continues(draft, rows) && (!jobId || jobId === draft.form.jobId);
+  const going = !!draft && continues(draft, rows, { jobId, customerId });
   const form = { ...emptyForm(), ...(going ? draft.form : {}) };
   const own = going ? draft.form.items : [];
   form.items = [...own, ...rows.slice(own.length).map(lineOfRow)];
 
-  const customerId = storedText("invoiceCustomerId");
-  const customerName = storedText("invoiceCustomerName");
   if (customerId || customerName) {
     const alias = storedText("invoiceCustomerAlias");
     Object.assign(form, { customerId, customerName, alias, customerIds: idsOf(customerId) });
@@ -94,10 +92,23 @@ function newForm(jobId: string): InvoiceForm {
   return form;
 }
 
-/** Other screens add rows behind the draft's own; one that has put its rows in their place begins another invoice. */
-function continues(draft: Draft, rows: InvoiceDraftRow[]): boolean {
-  const own = draft.form.items.map(rowOfLine);
-  return JSON.stringify(own) === JSON.stringify(rows.slice(0, own.length));
+/**
+ * Whether the rows and the hand-off go on with the draft. Other screens add rows behind its own; one that has put its
+ * rows in their place, or names another job or customer, begins another invoice. So does an empty page: the party
+ * left on it would land on the next customer's invoice.
+ */
+function continues(
+  { form }: Draft,
+  rows: InvoiceDraftRow[],
+  handed: { jobId: string; customerId: string },
+): boolean {
+  const own = form.items.map(rowOfLine);
+  return (
+    rows.length > 0 &&
+    JSON.stringify(own) === JSON.stringify(rows.slice(0, own.length)) &&
+    (!handed.jobId || handed.jobId === form.jobId) &&
+    (!handed.customerId || !form.customerId || handed.customerId === form.customerId)
+  );
 }
 
 /** The draft's rows and those handed over since. The catalogue writes each addition to three keys. */

@@ -117,6 +117,7 @@ function drawSheet(): void {
           </div>
           ${check("swSettle", "تسویه", sheet.settle, (on) => {
             sheet.settle = on;
+            if (on) fillDateSelects(DUE_DATE, addDays(readDateSelects(INVOICE_DATE), sheet.dueDays));
           })}
           <div id="settleFields" ?hidden=${!sheet.settle}>
             <button class="btn-neutral wide" type="button" @click=${openDueDays}>
