@@ -106,7 +106,7 @@ const statusSheet = drawnSheet("jobStatusSheet", () => ({
   title: "وضعیت کار",
   body: OFFERED.map((status) => {
     const { choice, color, ink } = STATUSES[status];
-    return html`<button class="btn-neutral wide status-choice" type="button" style="background:${color};color:${ink}"
+    return html`<button class="wide status-choice" type="button" style="--tint:${color};--ink:${ink}"
       @click=${() => applyJobStatus(status)}>${choice}</button>`;
   }),
   actions: html`<button class="btn-neutral" type="button" @click=${() => statusSheet.close()}>انصراف</button>`,

@@ -105,7 +105,7 @@ function statusSelect(): TemplateResult {
     sheet.draw();
   };
   return html`<select id="jobStatus" class="status-select" ?disabled=${draft.kind === "appointment"}
-    style="background:${look.color};color:${look.ink};border-color:${look.ink}" @change=${choose}>
+    style="--tint:${look.color};--ink:${look.ink}" @change=${choose}>
     ${OFFERED.map(
       (status) =>
         html`<option value=${status} ?selected=${status === draft.status}>${STATUSES[status].choice}</option>`,
@@ -119,7 +119,7 @@ function swatches(): TemplateResult {
   };
   return html`<div class="swatches">${[null, ...COLORS].map(
     (color) => html`<button type="button" class=${color === draft.color ? "chosen" : ""}
-      title=${color ?? "پیشفرض وضعیت"} style=${color ? `background:${color}` : ""}
+      title=${color ?? "پیشفرض وضعیت"} style=${color ? `--tint:${color}` : ""}
       aria-pressed=${color === draft.color ? "true" : "false"} @click=${pickColor(color)}>${color ? "" : "∅"}</button>`,
   )}</div>`;
 }

@@ -64,7 +64,7 @@ function jobRow(job: Job, view: string): TemplateResult {
   const badges = html`<span class="status-badge ${cls}">${label}</span>
     <span class="status-badge ${pay.cls}" title="وضعیت پرداخت">${pay.label}</span>`;
   const content = view === "card-sm" ? smallCard : view === "card-lg" ? largeCard : listCard;
-  return html`<article class="job-card ${cls}" data-key=${job.id} style="background:${jobBg(job)}"
+  return html`<article class="job-tile ${cls}" data-key=${job.id} style="--tint:${jobBg(job)}"
     role="button" tabindex="0" @click=${() => openJobProfile(job.id)}>
     <div class="job-text">${content(job, badges)}</div>${callButton(job)}</article>`;
 }
@@ -78,19 +78,19 @@ function money(job: Job): string {
 
 const listCard = (job: Job, badges: TemplateResult) => html`
   <div class="job-head">${title(job)} ${badges}</div>
-  <small>👤 ${displayCustomer(job)} · ${displayJobDate(job)}${money(job) && ` · ${money(job)}`}</small>`;
+  <span class="job-line">👤 ${displayCustomer(job)} · ${displayJobDate(job)}${money(job) ? html` · <span class="sum">${money(job)}</span>` : nothing}</span>`;
 
 const smallCard = (job: Job, badges: TemplateResult) => html`
-  ${title(job)}<small>${displayCustomer(job)}</small><div class="job-head">${badges}</div>`;
+  ${title(job)}<span class="job-line">${displayCustomer(job)}</span><div class="job-head">${badges}</div>`;
 
 function largeCard(job: Job, badges: TemplateResult): TemplateResult {
   const items = job.checklist ?? [];
   const done = items.filter((item) => item.done).length;
   const more = items.length ? `${done}/${items.length} بند انجامشده` : job.description;
   return html`<div class="job-head">${title(job)} ${badges}</div>
-    <small>👤 ${displayCustomer(job)}</small><small>📅 ${displayJobDate(job)}</small>
-    ${money(job) ? html`<small>💰 ${money(job)}</small>` : nothing}
-    ${more ? html`<small>${more}</small>` : nothing}`;
+    <span class="job-line">👤 ${displayCustomer(job)}</span><span class="job-line">📅 ${displayJobDate(job)}</span>
+    ${money(job) ? html`<span class="job-line">💰 ${money(job)}</span>` : nothing}
+    ${more ? html`<span class="job-line">${more}</span>` : nothing}`;
 }
 
 function callButton(job: Job): unknown {

@@ -127,7 +127,7 @@ test("older statuses are renamed, and a job that can't be read is not written ov
 
 test("the menu of a long press moves the job to the trash", async () => {
   const { page, stored, dialogs } = await open("jobs", { store: { customers: [reza], jobs: [job()] } });
-  await page.locator(".job-card").click({ button: "right", position: { x: 30, y: 30 } });
+  await page.locator(".job-tile").click({ button: "right", position: { x: 30, y: 30 } });
   await page.locator("#contextMenu").getByText("حذف").click();
   await page.getByText("هنوز کاری ثبت نشده.").waitFor();
   assert.deepEqual(await stored("jobs"), []);
