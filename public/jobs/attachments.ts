@@ -1,2 +1,126 @@
+import { html, nothing, type TemplateResult } from "lit-html";
+import { ref } from "lit-html/directives/ref.js";
+import { type Recording, startRecording } from "../common/recorder.ts";
 import type { MediaItem } from "../common/records.ts";
-export const attachmentFields = (_media: MediaItem[], _redraw: () => void): unknown => null;
+import { drawAttachments, sizeText } from "../media/attachments.ts";
+import { chooseFile } from "../media/choose-file.ts";
+import { MIB, readMediaFile, takeInPicture } from "../media/img-utils.ts";
+import { pickAppPhoto } from "../media/pelmaro-images.ts";
+
+/** The attachments that the form gathers. Their bodies go to the media store, where no record crowds them out. */
+
+const PICTURE_BYTES = 400_000;
+const VIDEO_NAME = /\.(mp4|mov|webm|mkv|3gp)$/i;
+const VIDEO_FILES = "video/*,.mp4,.mov,.webm,.mkv,.3gp";
+const AUDIO_FILES = "audio/*,.m4a,.mp3,.aac,.wav,.ogg,.3gp,.amr";
+
+let recording: Recording | null = null;
+/** Attachments on their way: the form is not stored without them. */
+let expected = 0;
+
+export const attachmentsPending = (): boolean => expected > 0 || recording !== null;
+
+/** Frees the microphone when the form closes over a running recording. */
+export function dropRecording(): void {
+  void recording?.stop();
+  recording = null;
+}
+
+export function attachmentFields(media: MediaItem[], redraw: () => void): TemplateResult {
+  const add = (take: () => Promise<MediaItem | null>) => async () => {
+    expected++;
+    redraw();
+    try {
+      const item = await take();
+      if (item) media.push(item);
+    } finally {
+      expected--;
+      redraw();
+    }
+  };
+  const remove = (position: number) => {
+    media.splice(position, 1);
+    redraw();
+  };
+  const button = (text: string, take: () => unknown) =>
+    html`<button class="btn-neutral" type="button" @click=${take}>${text}</button>`;
+  return html`
+    <div class="buttons">
+      ${button(
+        "📷 گالری",
+        add(() => takePhoto("gallery")),
+      )}
+      ${button(
+        "📸 دوربین",
+        add(() => takePhoto("camera")),
+      )}
+      ${button(
+        "🎬 فیلم",
+        add(() => takeFile(VIDEO_FILES)),
+      )}
+      ${button(
+        "🎙 صدا",
+        add(() => startVoice(redraw)),
+      )}
+      ${button(
+        "📎 فایل",
+        add(() => takeFile("*/*")),
+      )}
+    </div>
+    <div ${ref((rows) => rows && drawAttachments(rows as HTMLElement, media, { remove, note: sizeText }))}></div>
+    ${recording ? recordingBar(add(stopVoice)) : nothing}`;
+}
+
+async function takePhoto(source: "gallery" | "camera"): Promise<MediaItem | null> {
+  const photo = await pickAppPhoto({
+    source,
+    shape: "rect",
+    maxSize: 1200,
+    quality: 0.72,
+    maxBytes: PICTURE_BYTES,
+    title: "عکس کار",
+  });
+  return photo ? takeInPicture(photo, "job-photo.jpg") : null;
+}
+
+async function takeFile(accept: string, microphone = false): Promise<MediaItem | null> {
+  return takeIn(await chooseFile({ accept, microphone }));
+}
+
+function takeIn(file: File | null): Promise<MediaItem | null> {
+  const isVideo = !!file && (file.type.startsWith("video/") || VIDEO_NAME.test(file.name));
+  return readMediaFile(file, undefined, {
+    maxImageBytes: PICTURE_BYTES,
+    maxVideoBytes: 300 * MIB,
+    // some phones call a video recording of the older kind a sound
+    ...(!isVideo && { maxAudioBytes: 8 * MIB }),
+  });
+}
+
+/** Starts a recording, which `stopVoice` ends; where there is none to be had, a sound file is asked for instead. */
+async function startVoice(redraw: () => void): Promise<MediaItem | null> {
+  if (recording) return null;
+  const started = await startRecording();
+  if (started === "refused") {
+    const question =
+      "ضبط مستقیم ممکن نشد.\n\nاز فایل صوتی گوشی استفاده شود؟\n(میتوانید با اپ ضبط گوشی صدا بگیرید و اینجا انتخاب کنید)";
+    return confirm(question) ? takeFile(AUDIO_FILES, true) : null;
+  }
+  if (started === "missing") return takeFile(AUDIO_FILES, true);
+  recording = started;
+  redraw();
+  return null;
+}
+
+async function stopVoice(): Promise<MediaItem | null> {
+  const running = recording;
+  recording = null;
+  const sound = await running?.stop();
+  if (!sound?.size) return null;
+  const file = new File([sound], `voice-${Date.now()}.webm`, { type: sound.type });
+  return readMediaFile(file, undefined, { maxAudioBytes: Number.POSITIVE_INFINITY });
+}
+
+const recordingBar = (stop: () => void) => html`<div class="recording-bar" role="status">
+  <span>● در حال ضبط صدا…</span>
+  <button type="button" @click=${stop}>توقف و ذخیره</button></div>`;

@@ -7,7 +7,7 @@ import type { Customer } from "../common/records.ts";
 import { getText, takeText } from "../common/texts.ts";
 import { findCustomer } from "../customers/lookup.ts";
 import { drawnSheet } from "../shell/drawn-sheet.ts";
-import { attachmentFields } from "./attachments.ts";
+import { attachmentFields, attachmentsPending, dropRecording } from "./attachments.ts";
 import { checklistEditor } from "./checklist.ts";
 import { customerFields, noSuggestions, pickCustomer } from "./customer-fields.ts";
 import { positionFields } from "./location.ts";
@@ -27,7 +27,7 @@ const sheet = drawnSheet(
     title: draft.kind === "job" ? "کار جدید" : "نوبت جدید",
     body: fields(),
     actions: html`
-      <button class="btn-primary" type="button" @click=${saveJob}>ذخیره</button>
+      <button class="btn-primary" type="button" ?disabled=${attachmentsPending()} @click=${saveJob}>ذخیره</button>
       <button class="btn-neutral" type="button" @click=${() => sheet.close()}>انصراف</button>`,
   }),
   true,
@@ -41,7 +41,7 @@ function openJobForm(kind: JobDraft["kind"], customerId?: string): void {
   suggestions = noSuggestions();
   const customer = findCustomer(customerId);
   if (customer) pickCustomer(draft, suggestions, customer);
-  sheet.open();
+  sheet.open(dropRecording);
   fillDateSelects(START, draft.scheduledAt);
 }
 

@@ -103,7 +103,7 @@ function jobFrom(draft: JobDraft, customer: Customer, id: string): Job {
     lng: null,
     ...jobPosition(draft),
     description: draft.description.trim(),
-    media: draft.media,
+    media: [...draft.media],
     checklist: draft.checklist
       .map(({ text, done }) => ({ text: text.trim(), done }))
       .filter(({ text }) => text),

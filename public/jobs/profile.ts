@@ -7,6 +7,7 @@ import type { ChecklistItem } from "./checklist.ts";
 import { attendanceStats, jobFacts } from "./facts.ts";
 import { workersCost } from "./fixed-pay.ts";
 import { invoiceLinks } from "./invoice-links.ts";
+import { mediaSection, mediaStrip } from "./job-media.ts";
 import { amountOf, displayCustomer, findJob, formatMoney, isAppointment } from "./record.ts";
 import {
   changeProfileJob,
@@ -62,6 +63,7 @@ function sections(job: Job): unknown {
   return [
     summary(job),
     jobFacts(job),
+    mediaStrip(job),
     amountBox(job),
     attendanceStats(job),
     paySummary(job),
@@ -70,6 +72,7 @@ function sections(job: Job): unknown {
     workLog(job),
     appointmentBox(job),
     invoiceLinks(job),
+    mediaSection(job),
   ].map((section) => (section ? html`<section class="profile-part">${section}</section>` : nothing));
 }
 

@@ -5,18 +5,21 @@ export interface FileChoice {
   accept: string;
   /** Asks the phone for its rear camera instead of the gallery. */
   camera?: boolean;
+  /** Asks the phone for its own sound recorder. */
+  microphone?: boolean;
 }
 
 export const PICTURE_FILES =
   "image/*,.jpg,.jpeg,.png,.webp,.gif,.bmp,.heic,.heif,.jfif,image/heic,image/heif";
 
 /** Opens the phone's file chooser for one file; null when the user leaves it without a choice. */
-export function chooseFile({ accept, camera }: FileChoice): Promise<File | null> {
+export function chooseFile({ accept, camera, microphone }: FileChoice): Promise<File | null> {
   const input = document.createElement("input");
   input.type = "file";
   input.accept = accept;
   input.hidden = true;
   if (camera) input.setAttribute("capture", "environment");
+  if (microphone) input.setAttribute("capture", "user");
   document.body.append(input);
   return new Promise<File | null>((resolve) => {
     const answer = () => resolve(input.files?.[0] ?? null);

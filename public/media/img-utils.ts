@@ -148,7 +148,12 @@ async function takeIn(file: File, options: IntakeOptions): Promise<MediaItem | n
   return takeInBody(file, type, options);
 }
 
-async function takeInPicture(dataUrl: string, name: string, options: IntakeOptions): Promise<MediaItem> {
+/** As `readMediaFile`, for a picture that is small enough already. */
+export async function takeInPicture(
+  dataUrl: string,
+  name: string,
+  options: IntakeOptions = {},
+): Promise<MediaItem> {
   const item = { kind: "image", name, mime: "image/jpeg" } as const;
   const size = Math.ceil(dataUrl.length * 0.75);
   const stored = await storeBody(options, () => PelmaroMedia.putDataUrl(dataUrl, item));

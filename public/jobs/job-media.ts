@@ -1,0 +1,55 @@
+import { html, type TemplateResult } from "lit-html";
+import { ref } from "lit-html/directives/ref.js";
+import type { Job, MediaItem } from "../common/records.ts";
+import { drawAttachmentStrip, drawAttachments } from "../media/attachments.ts";
+import { chooseFile, type FileChoice } from "../media/choose-file.ts";
+import { readMediaFile } from "../media/img-utils.ts";
+import { changeJob } from "./change.ts";
+import { redraw } from "./screen-state.ts";
+
+/** The attachments of a stored job, in its profile. */
+
+const mediaOf = (job: Job): MediaItem[] => (Array.isArray(job.media) ? job.media.filter(Boolean) : []);
+
+/** The strip under the facts. */
+export function mediaStrip(job: Job): TemplateResult | null {
+  const media = mediaOf(job);
+  if (!media.length) return null;
+  return html`<h3>پیوستها (${media.length})</h3>
+    <div ${ref((strip) => strip && drawAttachmentStrip(strip as HTMLElement, media))}></div>`;
+}
+
+export function mediaSection(job: Job): TemplateResult {
+  const media = mediaOf(job);
+  const choice = {
+    empty: "پیوستی ثبت نشده.",
+    together: true,
+    remove: (position: number) => removeJobProfileMedia(job.id, media[position]!),
+  };
+  const button = (text: string, choice: FileChoice) =>
+    html`<button class="btn-neutral" type="button" @click=${() => addJobProfileMedia(job.id, choice)}>${text}</button>`;
+  return html`<h3>پیوستها</h3>
+    <div ${ref((rows) => rows && drawAttachments(rows as HTMLElement, media, choice))}></div>
+    <div class="buttons">
+      ${button("📷 عکس", { accept: "image/*" })}
+      ${button("📎 فایل", { accept: "*/*" })}
+      ${button("دوربین", { accept: "image/*", camera: true })}
+    </div>`;
+}
+
+async function addJobProfileMedia(id: string, choice: FileChoice): Promise<void> {
+  const item = await readMediaFile(await chooseFile(choice), undefined, { maxImageBytes: 400_000 });
+  if (!item) return;
+  changeJob(id, (job) => {
+    job.media = [...mediaOf(job), item];
+  });
+  redraw.profile();
+}
+
+function removeJobProfileMedia(id: string, item: MediaItem): void {
+  if (!confirm("این پیوست حذف شود؟")) return;
+  changeJob(id, (job) => {
+    job.media = mediaOf(job).filter((other) => other !== item);
+  });
+  redraw.profile();
+}

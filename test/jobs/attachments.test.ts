@@ -1,0 +1,83 @@
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import type { Job } from "../../public/common/records.ts";
+import { open, useBrowser } from "../browser.ts";
+
+useBrowser();
+
+const textFile = { name: "نقشه.txt", mimeType: "text/plain", buffer: Buffer.from("فاز و نول") };
+
+test("a voice note, a file and the position go with the new job", async () => {
+  const { page, context, stored } = await open("jobs");
+  await context.grantPermissions(["geolocation"]);
+  await context.setGeolocation({ latitude: 35.7012345, longitude: 51.4 });
+  // a tone stands for the microphone
+  await page.evaluate(() => {
+    const audio = new AudioContext();
+    const tone = audio.createOscillator();
+    const output = audio.createMediaStreamDestination();
+    tone.connect(output);
+    tone.start();
+    let refused = 0;
+    navigator.mediaDevices.getUserMedia = async () => {
+      if (refused++ === 0) throw new DOMException("", "NotReadableError");
+      return output.stream;
+    };
+  });
+  await page.click("#newJob");
+  const form = page.locator("#jobFormSheet");
+  await form.locator('[name="title"]').fill("سیم کشی");
+  await form.getByText("📍 ثبت موقعیت فعلی").click();
+  await form.getByText("موقعیت ثبت شد: 35.70123, 51.40000").waitFor();
+
+  await form.getByText("🎙 صدا").click();
+  const stop = form.getByText("توقف و ذخیره");
+  await stop.waitFor();
+  assert.ok(
+    await form.getByText("ذخیره", { exact: true }).isDisabled(),
+    "not stored without the running recording",
+  );
+  await page.waitForTimeout(500);
+  await stop.click();
+  await form.getByText(/^voice-/).waitFor();
+
+  const chooser = page.waitForEvent("filechooser");
+  await form.getByText("📎 فایل").click();
+  await (await chooser).setFiles(textFile);
+  await form.getByText(textFile.name).waitFor();
+  await form.getByText("ذخیره", { exact: true }).click();
+  await form.waitFor({ state: "hidden" });
+
+  const [job] = await stored<Job[]>("jobs");
+  assert.deepEqual([job?.lat, job?.lng], [35.7012345, 51.4]);
+  const [voice, file] = job?.media ?? [];
+  assert.deepEqual([voice?.kind, file?.kind, file?.name], ["audio", "file", textFile.name]);
+  assert.ok(voice?.mediaId && voice.size > 0 && !voice.dataUrl);
+});
+
+test("without a microphone the phone's sound files are offered; a no adds nothing", async () => {
+  const { page, dialogs } = await open("jobs", { query: "action=new", answers: [false] });
+  await page.evaluate(() => {
+    navigator.mediaDevices.getUserMedia = () => Promise.reject(new DOMException("", "NotAllowedError"));
+  });
+  await page.getByText("🎙 صدا").click();
+  await page.waitForFunction(() => !document.querySelector("#jobFormSheet .btn-primary:disabled"));
+  assert.match(dialogs[0] ?? "", /^ضبط مستقیم ممکن نشد\.\n\nاز فایل صوتی گوشی استفاده شود؟/);
+  assert.equal(await page.locator(".attachment").count(), 0);
+});
+
+test("the profile adds and removes attachments at once", async () => {
+  const job = { id: "j1", title: "سیم کشی", lat: 35.7, lng: 51.4 };
+  const { page, stored, dialogs } = await open("jobs", { query: "open=j1", store: { jobs: [job] } });
+  const profile = page.locator("#jobProfile");
+  assert.equal(await profile.getByText("گوگلمپ").getAttribute("rel"), "noopener noreferrer");
+  const chooser = page.waitForEvent("filechooser");
+  await profile.getByText("📎 فایل").click();
+  await (await chooser).setFiles(textFile);
+  await profile.getByText("پیوستها (1)").waitFor();
+  assert.equal((await stored<Job[]>("jobs"))[0]?.media?.[0]?.name, textFile.name);
+  await profile.getByText("حذف").click();
+  await profile.getByText("پیوستی ثبت نشده.").waitFor();
+  assert.deepEqual(dialogs, ["این پیوست حذف شود؟"]);
+  assert.deepEqual((await stored<Job[]>("jobs"))[0]?.media, []);
+});
