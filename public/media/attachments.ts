@@ -1,7 +1,6 @@
 import { html, nothing, render } from "lit-html";
 import { keyed } from "lit-html/directives/keyed.js";
 import { unsafeHTML } from "lit-html/directives/unsafe-html.js";
-import { publish } from "../common/publish.ts";
 import type { MediaItem } from "../common/records.ts";
 import { hydrateMediaThumbs, mediaThumbHtml, openMediaList, openMediaViewer } from "./media-viewer.ts";
 
@@ -59,6 +58,3 @@ export function drawAttachmentStrip(
 
 /** Attachments' sizes as rows show them; nothing for an unknown size. */
 export const sizeText = ({ size }: MediaItem): string => (size ? `${Math.round(size / 1024)} KB` : "");
-
-publish("drawAttachments", drawAttachments);
-publish("drawAttachmentStrip", drawAttachmentStrip);

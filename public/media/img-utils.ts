@@ -20,7 +20,7 @@ import {
 type Callback<T> = (result: T | null) => void;
 
 export const MIB = 1024 * 1024;
-/** A file's picture is brought to this side before anything else, which keeps a cheap phone's memory. */
+/** A picture is brought to this side before the steps, which spares a cheap phone memory and time. */
 const DECODED_SIDE = 1600;
 const EVERY_PICTURE: Steps = {
   maxBytes: 500_000,
@@ -45,17 +45,19 @@ async function report<T>(result: Promise<T | null>, callback?: Callback<T>): Pro
 
 type Compress = (longest: number, quality: number) => string;
 
-/** Decodes the picture once for however many sizes `use` asks for. */
+/** Decodes the picture once for however many sizes `use` asks for, none above `longest`. */
 async function decoded(
   source: PictureSource | null | undefined,
+  longest: number,
   use: (jpeg: Compress) => string | null,
 ): Promise<string | null> {
   if (!source) return null;
   try {
     const { img, revoke } = await loadElement(source);
     try {
-      const picture = typeof source === "string" ? img : scaled(img, DECODED_SIDE);
-      return use((longest, quality) => shrunk(picture, longest, quality, EVERY_PICTURE));
+      const bound = typeof source === "string" ? Math.max(longest, DECODED_SIDE) : DECODED_SIDE;
+      const picture = scaled(img, bound);
+      return use((side, quality) => shrunk(picture, side, quality, EVERY_PICTURE));
     } finally {
       if (revoke) URL.revokeObjectURL(revoke);
     }
@@ -75,7 +77,7 @@ export function compressImageFile(
   const [longest, q, done] =
     typeof callback === "number" ? [callback, maxDim, quality] : [maxDim, quality, callback];
   return report(
-    decoded(source, (jpeg) => jpeg(longest || 900, typeof q === "number" ? q : 0.7)),
+    decoded(source, longest || 900, (jpeg) => jpeg(longest || 900, typeof q === "number" ? q : 0.7)),
     typeof done === "function" ? done : undefined,
   );
 }
@@ -94,7 +96,7 @@ export function compressImageToLimit(
     }
     return result;
   };
-  return report(decoded(source, fit), callback);
+  return report(decoded(source, DECODED_SIDE, fit), callback);
 }
 
 /** A picture bounded for the crop editor; one that cannot be decoded is handed on as it is. */

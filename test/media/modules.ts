@@ -1,4 +1,4 @@
-/** Puts modules of the application into an open page under their published names, whatever the page itself loads. */
+/** Puts modules of the application into an open page under their own names, whatever the page itself loads. */
 import { fileURLToPath } from "node:url";
 import { build } from "esbuild";
 import type { Page } from "playwright-core";
@@ -7,7 +7,7 @@ export async function load(page: Page, ...modules: string[]): Promise<void> {
   const { outputFiles } = await build({
     stdin: {
       contents: ["./page-tools", ...modules.map((name) => `../../public/media/${name}`)]
-        .map((path) => `import "${path}.ts";`)
+        .map((path, n) => `import * as m${n} from "${path}.ts"; Object.assign(window, m${n});`)
         .join("\n"),
       resolveDir: fileURLToPath(new URL(".", import.meta.url)),
     },

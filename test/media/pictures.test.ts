@@ -192,3 +192,36 @@ test("a HEIC photo is converted by the application's own decoder", async () => {
   }, base64);
   assert.deepEqual(seen, { size: [32, 20], colours: ["red", "blue"] });
 });
+
+test("a long video comes back smaller, with its picture", async () => {
+  const { page } = await open("app");
+  await load(page, "video");
+  const result = await page.evaluate(async () => {
+    const canvas = document.createElement("canvas");
+    canvas.width = 320;
+    canvas.height = 180;
+    const drawing = canvas.getContext("2d")!;
+    const recorder = new MediaRecorder(canvas.captureStream(24), { mimeType: "video/webm" });
+    const slices: Blob[] = [];
+    recorder.ondataavailable = ({ data }) => slices.push(data);
+    recorder.start(100);
+    for (let i = 0; i < 20; i++) {
+      drawing.fillStyle = i % 2 ? "#f00" : "#e00";
+      drawing.fillRect(0, 0, 320, 180);
+      await new Promise((wait) => setTimeout(wait, 50));
+    }
+    const stopped = new Promise((resolve) => (recorder.onstop = resolve));
+    recorder.stop();
+    await stopped;
+    // a long tail that no player reads stands for a long recording
+    const file = new File([...slices, new Uint8Array(9 * 1024 * 1024)], "a.webm", { type: "video/webm" });
+    const [address, bytes]: [string, number] = await new Promise((resolve) =>
+      window.compressVideoFile(file, (...answer: [string, number]) => resolve(answer)),
+    );
+    const video = document.createElement("video");
+    video.src = address;
+    await new Promise((resolve, reject) => Object.assign(video, { onloadeddata: resolve, onerror: reject }));
+    return { smaller: bytes > 500 && bytes < file.size / 2, size: [video.videoWidth, video.videoHeight] };
+  });
+  assert.deepEqual(result, { smaller: true, size: [320, 180] });
+});
