@@ -16,11 +16,16 @@ class MemoryStore {
   getItem(key: string) {
     return this.#texts.get(key) ?? null;
   }
+  /** Characters held, keys included; without those of one key. */
+  size(without?: string) {
+    let size = 0;
+    for (const [key, text] of this.#texts) if (key !== without) size += key.length + text.length;
+    return size;
+  }
   setItem(key: string, value: string) {
     const text = String(value);
-    let size = key.length + text.length;
-    for (const [other, held] of this.#texts) if (other !== key) size += other.length + held.length;
-    if (size > this.limit) throw new DOMException("full", "QuotaExceededError");
+    if (this.size(key) + key.length + text.length > this.limit)
+      throw new DOMException("full", "QuotaExceededError");
     this.writes++;
     this.#texts.set(key, text);
   }

@@ -156,11 +156,17 @@ function play(number: number, log: string[]): void {
     voidDiscount: () => Accounting.voidDiscount(pick(rows("discount"))?.id ?? ""),
   };
 
+  // what a customer handed over changes only where money comes in, goes back or loses its document
+  const moves = ["pay", "payJob", "editPayment", "voidPayment", "tip", "remove"];
+  const received = () => [...rows("payment"), ...rows("bonus")].reduce((sum, row) => sum + row.amount, 0);
+  const opening = ["newJob", "newJob", "newInvoice", "newInvoice", "pay", "newJob", "newInvoice"];
   for (let step = 0; step < STEPS; step++) {
-    const name = pick(Object.keys(operations))!;
+    const name = opening[step] ?? pick(Object.keys(operations))!;
     log.push(name);
+    const before = received();
     operations[name]!();
     check();
+    if (!moves.includes(name)) assert.equal(received(), before, `${name} loses and makes no money`);
   }
 }
 

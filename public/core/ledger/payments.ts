@@ -1,6 +1,7 @@
 import { newId } from "../../common/ids.ts";
 import { TOLERANCE } from "../../common/money.ts";
 import type { LedgerEntry, Payment, PaymentAllocation } from "../../common/records.ts";
+import { syncChargesFromDocuments } from "./charges.ts";
 import { recordBonus } from "./credit.ts";
 import {
   type CustomerRef,
@@ -225,7 +226,10 @@ export function recordPayment(customerId: unknown, options: PaymentOptions): Led
         linkedPaymentId: payment.id,
       });
     }
-    followUp(() => void syncAllPaidFlags(payer));
+    followUp(() => {
+      syncChargesFromDocuments({ id: payer });
+      syncAllPaidFlags(payer);
+    });
     if (parseNum(options.tipAmount) > 0) {
       recordBonus(payer, options.tipAmount, date, options.tipNote || "انعام از واریزی", payment.id);
     }
@@ -322,7 +326,7 @@ export function restorePaymentToLedger(payment?: Payment | null): boolean {
     const paymentId = idText(payment.id);
     const ledgerId = payment.ledgerId || (paymentId && `led_${paymentId}`);
     const rows = rowsOfPayment(paymentId, ledgerId);
-    if (rows.length) reviveLatest(rows);
+    if (rows.length) reviveLatest(rows, moneyOf(payment) > 0);
     else if (customerId) bookAgain(payment, ledgerId);
     if (customerId) followUp(() => void hardRebuildCustomerFinance(customerId));
     return true;
@@ -330,24 +334,31 @@ export function restorePaymentToLedger(payment?: Payment | null): boolean {
 }
 
 /** A payment that was booked more than once has a set of rows for each time: only the last of each counts again. */
-function reviveLatest(rows: readonly LedgerEntry[]): void {
+function reviveLatest(rows: readonly LedgerEntry[], paid: boolean): void {
   const latest = new Map<string, LedgerEntry>();
   for (const row of rows) {
-    // a tip that became credit comes back as that credit
-    if (row.converted) continue;
     const part = row.type === "discount" ? refKey(row.refType, row.refId) : (row.fromBonusId ?? "");
     const key = `${row.type} ${part}`;
     if (latest.get(key)?.voided !== false) latest.set(key, row);
   }
-  for (const row of latest.values()) if (row.voided) reviveRow(row);
+  for (const row of latest.values()) {
+    // a tip that became credit comes back as that credit; a receipt that holds only a tip brings back no payment
+    const isSpent = row.converted || parseNum(row.amount) <= 0;
+    const isReceipt = row.type === "payment" && !row.fromBonusId;
+    if (row.voided && !isSpent && (paid || !isReceipt)) reviveRow(row);
+  }
 }
+
+/** A receipt without its tip. */
+const moneyOf = ({ amount, tipAmount }: Payment): number =>
+  Math.max(0, parseNum(amount) - Math.max(0, parseNum(tipAmount)));
 
 function bookAgain(payment: Payment, ledgerId: string): void {
   const { customerId, allocations, invoiceId, jobId, method } = payment;
   const paymentId = idText(payment.id);
   const date = payment.date || todayISO();
   const tip = parseNum(payment.tipAmount);
-  const amount = Math.max(0, parseNum(payment.amount) - Math.max(0, tip));
+  const amount = moneyOf(payment);
   const note = payment.note || "بازیابی از سطل";
   const id = ledgerId || newId("pay");
   recordPayment(customerId, {

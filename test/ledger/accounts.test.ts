@@ -1,0 +1,307 @@
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import type { Customer, Invoice, Job, LedgerEntry, Payment } from "../../public/common/records.ts";
+import { Accounting } from "../../public/core/accounting.ts";
+import { AppDB } from "../../public/core/db.ts";
+import { alerts, phone, seed, stored } from "../store.ts";
+
+const reza = { id: "c1", name: "رضا" } as Customer;
+const job = (id: string, amount: number, more: Partial<Job> = {}): Job => ({
+  id,
+  title: id,
+  customerId: "c1",
+  amount,
+  scheduledAt: "2025-01-01T09:00",
+  ...more,
+});
+const invoice = (id: string, total: number, more: Partial<Invoice> = {}): Invoice => ({
+  id,
+  number: id,
+  customerId: "c1",
+  total,
+  date: "2025-02-01",
+  ...more,
+});
+const open = (records: Record<string, unknown> = {}) =>
+  seed({ customers: [reza], ledgerVersion: "3", ...records });
+const rows = (type?: LedgerEntry["type"]) =>
+  (stored<LedgerEntry[]>("ledger") ?? []).filter((row) => !row.voided && (!type || row.type === type));
+const lines = () =>
+  Object.fromEntries(
+    Accounting.calcCustomerFinance(reza).lines.map((line) => [
+      line.refId,
+      [line.total, line.paid, line.status],
+    ]),
+  );
+
+const ADD = { jobAmountApplied: true, jobAmountMode: "add" } as const;
+const KEEP = { separateCharge: true } as const;
+
+// what a job of an amount and its linked invoice charge
+for (const [situation, of, billed, charges] of [
+  ["an invoice within its job", job("j", 500), invoice("i", 300), { j: 500 }],
+  ["an invoice beyond its job", job("j", 500), invoice("i", 700), { j: 700 }],
+  ["an invoice inside its job's amount", job("j", 500), invoice("i", 700, ADD), { j: 500 }],
+  ["a separate invoice", job("j", 500), invoice("i", 300, KEEP), { j: 500, i: 300 }],
+  ["a cancelled job", job("j", 500, { status: "cancelled" }), invoice("i", 300), { i: 300 }],
+  ["an appointment", job("j", 500, { kind: "appointment" }), invoice("i", 300), { i: 300 }],
+  ["a job of nobody", job("j", 500, { customerId: "anon" }), invoice("i", 300), { i: 300 }],
+  ["a job of somebody else", job("j", 500, { customerId: "c2" }), invoice("i", 300), { i: 300 }],
+  ["an invoice of nobody", job("j", 500), invoice("i", 700, { customerId: "anon" }), { j: 700 }],
+] as const) {
+  test(`charges: ${situation}`, () => {
+    open({ jobs: [of], savedInvoices: [{ ...billed, jobId: "j", linkedJobId: "j" }] });
+    Accounting.syncChargesFromDocuments(reza);
+    const charged = rows("charge").map((row) => [row.refId, row.amount]);
+    assert.deepEqual(Object.fromEntries(charged), charges);
+  });
+}
+
+test("a choice sets the job's amount from the share that the invoice had before", () => {
+  open({ jobs: [job("j", 500), job("k", 1000)] });
+  const linked = invoice("i", 300, { jobId: "j" });
+  assert.equal(Accounting.proposeJobAmountIncrease("j", linked).amountIfAdd, 800);
+  Accounting.saveInvoice(linked, "add");
+  assert.equal(stored<Job[]>("jobs")[0]!.amount, 800);
+
+  const edited = { ...stored<Invoice[]>("savedInvoices")[0]!, total: 350 };
+  assert.equal(Accounting.proposeJobAmountIncrease("j", edited).amountIfAdd, 850);
+  Accounting.saveInvoice(edited);
+  Accounting.saveInvoice(edited, "add");
+  assert.equal(stored<Job[]>("jobs")[0]!.amount, 850, "also when it was stored before the question");
+  assert.equal(Accounting.quickCustomerNet(reza), 1000 + 850);
+
+  assert.equal(Accounting.proposeJobAmountIncrease("k", edited).amountIfAdd, 1350);
+  Accounting.linkInvoiceByChoice("i", "k", "replace");
+  assert.deepEqual(
+    stored<Job[]>("jobs").map((record) => record.amount),
+    [850, 350],
+  );
+  assert.equal(Accounting.quickCustomerNet(reza), 850 + 350);
+});
+
+test("a payment on a job pays its invoices first, oldest first; separate ones and other people's never", () => {
+  const linked = { jobId: "j", linkedJobId: "j" };
+  open({
+    jobs: [job("j", 2000)],
+    savedInvoices: [
+      invoice("new", 500, { ...linked, date: "2025-03-01" }),
+      invoice("old", 300, linked),
+      invoice("apart", 900, { ...linked, ...KEEP, date: "2024-01-01" }),
+      invoice("other", 900, { ...linked, customerId: "c2", date: "2024-01-01" }),
+    ],
+  });
+  const paid = Accounting.recordPayment("c1", { amount: "1,000", jobId: "j" })!;
+  assert.deepEqual(
+    paid.allocations?.map((share) => [share.refId, share.amount, share.settlement, share.remainBefore]),
+    [
+      ["old", 300, "full", 300],
+      ["new", 500, "full", 500],
+      ["j", 200, "partial", undefined],
+    ],
+  );
+  assert.deepEqual([paid.refType, paid.refId, paid.invoiceId, paid.jobId], ["invoice", "old", "old", "j"]);
+  assert.deepEqual(lines(), { j: [2000, 1000, "partial"], apart: [900, 0, "unpaid"] });
+});
+
+test("a job settled with a discount is settled, and its discount can be owed again", () => {
+  open({ jobs: [job("j", 1000)] });
+  const share = { type: "job", refId: "j", amount: 600, settlement: "discount", remainBefore: 1000 } as const;
+  const options = { id: "led_p", paymentId: "p", amount: 600, allocations: [share], tipAmount: 50 };
+  const payment = Accounting.recordPayment("c1", options);
+  assert.equal(Accounting.recordPayment("c1", options), payment, "recorded once");
+  assert.equal(stored<Job[]>("jobs")[0]!.payStatus, "paid_discount");
+  assert.equal(Accounting.quickCustomerNet(reza), 0);
+
+  const [discount] = Accounting.discountsForCustomer(reza);
+  assert.equal(Accounting.convertDiscountToDebt(discount!.id)?.note, "تخفیف تسویه کار · تبدیل به بدهی");
+  assert.equal(Accounting.convertDiscountToDebt(discount!.id), null);
+  assert.equal(Accounting.quickCustomerNet(reza), 400);
+  assert.equal(stored<Job[]>("jobs")[0]!.payStatus, "partial");
+});
+
+test("the allocation form gives each checked line what is left of the payment", () => {
+  open({
+    jobs: [
+      job("a", 400),
+      job("b", 800, { scheduledAt: "2025-01-02" }),
+      job("c", 100, { scheduledAt: "2025-01-03" }),
+    ],
+  });
+  const state = Accounting.buildAllocState(reza);
+  assert.equal(state[0]!.title, "a — مانده ۴۰۰ تومان");
+  assert.deepEqual(Accounting.toggleCheck(state, 0, true, 1000), { ok: true, remaining: 600 });
+  const partial = { ok: true, remaining: 0, needPartialChoice: true, partialIndex: 1 };
+  assert.deepEqual(Accounting.toggleCheck(state, 1, true, 1000), partial);
+  assert.deepEqual(Accounting.toggleCheck(state, 2, true, 1000), { ok: false, reason: "full", remaining: 0 });
+  assert.deepEqual(Accounting.toggleCheck(state, 1, false, 1000), { ok: true, remaining: 600 });
+});
+
+test("credit pays the oldest debts first, and turns into a tip and back", () => {
+  open();
+  Accounting.recordPayment("c1", { id: "a", amount: 1000, date: "2025-01-01" });
+  Accounting.recordPayment("c1", { id: "b", amount: 1000, date: "2025-01-02" });
+  assert.equal(Accounting.convertCreditToTip("c1", 1500), 1500);
+  assert.deepEqual(
+    rows("payment").map((row) => [row.id, row.amount, row.note]),
+    [["b", 500, "تبدیل 500 به انعام"]],
+  );
+  Accounting.convertBonusToCredit(Accounting.bonusesForCustomer(reza)[0]!.id);
+  assert.equal(Accounting.quickCustomerNet(reza), -2000);
+
+  AppDB.setSync("jobs", [job("late", 700, { scheduledAt: "2025-06-01" }), job("early", 1900)]);
+  assert.equal(Accounting.applyCustomerCredit("c1"), 2000);
+  assert.deepEqual(lines(), { early: [1900, 1900, "paid"], late: [700, 100, "partial"] });
+});
+
+test("a deleted document takes only its own share of a payment, in the ledger and in the receipts", () => {
+  const share = (type: "job" | "invoice", refId: string, amount: number) => ({ type, refId, amount });
+  const pay = (id: string, amount: number, allocations: Payment["allocations"]) => {
+    const payment = { id, customerId: "c1", amount, date: "2025-03-01", allocations };
+    AppDB.setSync("payments", [...AppDB.list("payments"), payment]);
+    Accounting.recordPayment("c1", { ...payment, id: `led_${id}`, paymentId: id });
+  };
+  open({ jobs: [job("j", 200)], savedInvoices: [invoice("i", 700)] });
+  pay("both", 500, [share("invoice", "i", 300), share("job", "j", 200)]);
+  pay("only", 100, [share("invoice", "i", 100)]);
+  pay("more", 500, [share("invoice", "i", 300)]);
+  Accounting.removeDocument("invoice", "i");
+  const sums = (list: { id: string; amount: unknown; allocations?: unknown[] }[]) =>
+    list.map((record) => [record.id.replace("led_", ""), record.amount, record.allocations?.length]);
+  const left = [
+    ["both", 200, 1],
+    ["more", 200, 0],
+  ];
+  assert.deepEqual(sums(rows("payment")), left);
+  assert.deepEqual(sums(stored<Payment[]>("payments")), left);
+  assert.equal(Accounting.calcCustomerFinance(reza).credit, 200, "what was free stays the customer's");
+});
+
+test("a fully paid job stays paid when its invoice is deleted", () => {
+  const linked = { jobId: "j", linkedJobId: "j" };
+  open({ jobs: [job("j", 1000)], savedInvoices: [invoice("i", 400, { ...linked, ...ADD })] });
+  Accounting.recordPayment("c1", { amount: 1000, jobId: "j" });
+  Accounting.removeDocument("invoice", "i");
+  assert.deepEqual(lines(), { j: [1000, 1000, "paid"] });
+
+  open({ jobs: [job("j", 0)], savedInvoices: [invoice("i", 400, linked)] });
+  Accounting.recordPayment("c1", { amount: 400, jobId: "j" });
+  Accounting.removeDocument("invoice", "i");
+  assert.equal(Accounting.quickCustomerNet(reza), 0, "a job that charged only its invoice holds no money");
+});
+
+test("customers of one name are told apart; a name alone is enough where there is one", () => {
+  const nameless = [invoice("i", 300, { customerId: "", customerName: " رضا " })];
+  open({ savedInvoices: nameless });
+  Accounting.syncChargesFromDocuments({ id: "c1" });
+  assert.equal(stored<Invoice[]>("savedInvoices")[0]!.customerId, "c1");
+
+  const twin = { ...reza, id: "c2" };
+  open({ customers: [reza, twin], savedInvoices: [...nameless, invoice("k", 500, { customerName: "رضا" })] });
+  assert.equal(Accounting.calcCustomerFinance(twin).balance, 0);
+  assert.equal(Accounting.calcCustomerFinance(reza).balance, 500);
+});
+
+test("a payment that cannot be stored leaves nothing behind", () => {
+  open({ jobs: [job("j", 1000)] });
+  Accounting.syncChargesFromDocuments(reza);
+  const before = phone.getItem("ledger");
+  phone.limit = phone.size();
+  assert.equal(Accounting.recordPayment("c1", { amount: 600, jobId: "j" }), null);
+  assert.equal(alerts.length, 1);
+  assert.equal(phone.getItem("ledger"), before);
+  assert.equal(Accounting.quickCustomerNet(reza), 1000);
+  assert.equal(stored<Job[]>("jobs")[0]!.paidAmount, undefined);
+});
+
+test("a restored payment counts once, however often it was booked", () => {
+  open({ jobs: [job("j", 1000)] });
+  const payment: Payment = { id: "p", customerId: "c1", amount: 700, tipAmount: 100, date: "2025-03-01" };
+  const book = () => {
+    Accounting.recordPayment("c1", { id: "led_p", paymentId: "p", amount: 600, tipAmount: 100, jobId: "j" });
+    Accounting.voidAllForPaymentId("p");
+  };
+  book();
+  book();
+  assert.deepEqual(rows("payment"), []);
+  Accounting.restorePaymentToLedger(payment);
+  Accounting.restorePaymentToLedger(payment);
+  assert.deepEqual([rows("payment").length, rows("bonus").length], [1, 1]);
+
+  Accounting.convertBonusToCredit(rows("bonus")[0]!.id);
+  Accounting.voidPaymentEntry("led_p", "p");
+  assert.equal(Accounting.quickCustomerNet(reza), 1000, "the credit made of its tip goes with it");
+  Accounting.restorePaymentToLedger(payment);
+  assert.equal(Accounting.quickCustomerNet(reza), 300);
+  assert.equal(rows("bonus").length, 0);
+
+  open();
+  Accounting.restorePaymentToLedger(payment);
+  assert.deepEqual(
+    rows().map((row) => [row.id === "led_p", row.type, row.amount]),
+    [
+      [true, "payment", 600],
+      [false, "bonus", 100],
+    ],
+  );
+});
+
+test("while records are missing nothing is judged by their absence", () => {
+  open({ jobs: [job("j", 1000)], savedInvoices: [invoice("i", 300)] });
+  Accounting.recordPayment("c1", { amount: 600, jobId: "j" });
+  phone.setItem("jobs", "[{damaged");
+  AppDB.invalidate();
+  Accounting.rebuildCustomerFinance("c1");
+  assert.equal(Accounting.calcCustomerFinance(reza).balance, 700);
+});
+
+test("the data of the time before the ledger is booked once", () => {
+  const older = {
+    savedInvoices: [invoice("i", 300, { settledDiscount: 50 })],
+    jobs: [job("j", 1000)],
+    customerBonuses: [
+      { id: "t", customerId: "c1", amount: "20,000", paymentId: "p2" },
+      { id: "gone", customerId: "c1", amount: 5, converted: true },
+    ],
+    payments: [
+      { id: "p1", customerId: "c1", amount: 100_000, tipAmount: 100_000 },
+      { id: "p2", customerId: "c1", amount: 100_000 },
+    ],
+  };
+  const booked = () => rows().map((row) => `${row.type} ${row.refId ?? row.paymentId} ${row.amount}`);
+  const all = [
+    "charge i 300",
+    "discount i 50",
+    "charge j 1000",
+    "bonus p2 20000",
+    "bonus p1 100000",
+    "payment p2 80000",
+  ];
+  seed({ customers: [reza], ...older });
+  Accounting.ensureMigrated();
+  assert.deepEqual(booked().sort(), [...all].sort());
+
+  const ledger = stored<LedgerEntry[]>("ledger");
+  for (const kept of [ledger, ledger.slice(0, 3)]) {
+    seed({ customers: [reza], ...older, ledger: kept });
+    Accounting.ensureMigrated();
+    assert.deepEqual(booked().sort(), [...all].sort(), "rows without a stamp get only what is missing");
+  }
+  Accounting.resetAndMigrate();
+  assert.deepEqual(booked().sort(), [...all].sort());
+
+  seed({ customers: [reza], ...older, ledger: ledger.slice(0, 3), ledgerVersion: "2" });
+  Accounting.ensureMigrated();
+  assert.equal(stored("ledgerVersion"), 3);
+  assert.equal(rows().length, 3);
+});
+
+test("worker rows stay out of every customer's account", () => {
+  open();
+  assert.equal(Accounting.recordWorkerLedger({ amount: "" }), null);
+  const wage = Accounting.recordWorkerLedger({ amount: 500, workerId: "w", paymentId: "p" })!;
+  assert.deepEqual([wage.type, wage.refType, wage.refId], ["wage", "worker", "w"]);
+  assert.deepEqual(Accounting.activeLedger(""), []);
+  Accounting.voidWorkerLedgerByPaymentId("p");
+  assert.deepEqual(rows(), []);
+});
