@@ -4,7 +4,7 @@ import { newId, takenIn } from "../common/ids.ts";
 import type { Customer } from "../common/records.ts";
 import { closeSheet, openSheet } from "../common/sheets.ts";
 import { customers, getCustomerPhonesArr } from "./lookup.ts";
-import { bindPhoto, pendingPhoto, showPhoto } from "./photo-field.ts";
+import { bindPhoto, pendingPhoto, showPhoto } from "./photo-editor.ts";
 import { saveCustomers } from "./save.ts";
 
 /** The form for a new customer and for editing one. */

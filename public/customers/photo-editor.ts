@@ -1,0 +1,68 @@
+import { closeSheet, openSheet } from "../common/sheets.ts";
+import { editRoundPhoto } from "../media/round-photo.ts";
+import { fitScale } from "../media/transform/placement.ts";
+
+/** The form's photo: what it shows, what a save will store, and how the user picks and frames a new one. */
+
+/** A new photo, "" after its removal, or null while the record's own photo stays. */
+let pending: string | null = null;
+
+const FULLSCREEN = "customerPhotoFullscreen";
+const element = (id: string) => document.getElementById(id)!;
+const picture = (id: string) => element(id) as HTMLImageElement;
+
+export const pendingPhoto = (): string | null => pending;
+
+/** Begins with a record's photo, or with none. */
+export function showPhoto(photo: string | null): void {
+  pending = null;
+  const preview = picture("customerPhotoPreview");
+  if (photo) preview.src = photo;
+  else preview.removeAttribute("src");
+  preview.hidden = !photo;
+  element("customerPhotoPlaceholder").hidden = !!photo;
+}
+
+function setPendingPhoto(photo: string): void {
+  showPhoto(photo);
+  pending = photo;
+}
+
+export function bindPhoto(): void {
+  const input = element("customerImageInput") as HTMLInputElement;
+  element("pickCustomerPhoto").onclick = () => input.click();
+  input.onchange = () => {
+    const file = input.files?.[0];
+    // emptied at once, so that the same file can be chosen again
+    input.value = "";
+    if (file) void openCustomerPhotoEditor(file);
+  };
+  element("removeCustomerPhoto").onclick = () => setPendingPhoto("");
+  element("customerAvatar").onclick = openCustomerPhotoFullscreen;
+  element("closeCustomerPhoto").onclick = () => closeSheet(FULLSCREEN);
+}
+
+const openCustomerPhotoEditor = (file: File) =>
+  editRoundPhoto(file, {
+    id: "customerPhotoEditor",
+    title: "ویرایش عکس مشتری",
+    note: "1/1",
+    hint: "با یک انگشت عکس را جابهجا کن — با دو انگشت بزرگ/کوچک و بچرخان",
+    nameless: "customer.jpg",
+    scales(photo, stage) {
+      const fit = fitScale(photo, stage);
+      return { start: fit, min: fit, max: 5 * fit };
+    },
+    done: setPendingPhoto,
+  });
+
+function openCustomerPhotoFullscreen(): void {
+  const preview = picture("customerPhotoPreview");
+  if (preview.hidden) return;
+  picture("customerPhotoFullscreenImg").src = preview.src;
+  document.body.style.overflow = "hidden";
+  openSheet(FULLSCREEN, () => {
+    picture("customerPhotoFullscreenImg").removeAttribute("src");
+    document.body.style.overflow = "";
+  });
+}

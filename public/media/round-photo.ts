@@ -1,0 +1,108 @@
+import { html, render } from "lit-html";
+import { closeSheet, openSheet } from "../common/sheets.ts";
+import { usablePhoto } from "./heic.ts";
+import { encodeJpeg, loadElement } from "./picture.ts";
+import { drawSquarePhoto, type TransformEditor, transformEditor } from "./transform/editor.ts";
+import type { Size } from "./transform/placement.ts";
+
+/** The full-screen editor in which a person's photo is moved, scaled and turned under a round guide. */
+export interface RoundPhotoChoice {
+  /** Id of the editor's element. */
+  id: string;
+  title: string;
+  /** Beside the title. */
+  note: string;
+  /** Under the picture. */
+  hint: string;
+  /** The file name of a converted photo that came without one. */
+  nameless: string;
+  scales(picture: Size, stage: Size): { start: number; min: number; max?: number };
+  /** Gets the framed square as a JPEG data URL. */
+  done(photo: string): void;
+}
+
+export async function editRoundPhoto(file: File, choice: RoundPhotoChoice): Promise<void> {
+  document.getElementById(choice.id)?.remove();
+  const root = document.createElement("div");
+  root.id = choice.id;
+  root.className = "sheet-bg round-photo";
+  render(
+    html`<div class="round-photo-loading">
+      <i class="spinner"></i><b>در حال افزودن تصویر</b><span>تصویر در حال آمادهسازی است…</span>
+    </div>`,
+    root,
+  );
+  document.body.append(root);
+  openSheet(root, () => root.remove());
+  let usable: File;
+  try {
+    usable = await usablePhoto(file, choice.nameless);
+  } catch (error) {
+    console.warn("[photo]", error);
+    if (!root.isConnected) return;
+    closeSheet(root);
+    alert("این تصویر قابل آمادهسازی نیست. لطفاً دوباره انتخاب کنید.");
+    return;
+  }
+  if (root.isConnected) await showEditor(root, usable, choice);
+}
+
+async function showEditor(root: HTMLElement, file: File, choice: RoundPhotoChoice): Promise<void> {
+  let editor: TransformEditor | null = null;
+  let address: string | null = null;
+  const confirm = () => {
+    try {
+      if (!editor) throw new Error("image not ready");
+      const photo = encodeJpeg(drawSquarePhoto(editor, stage), 0.9);
+      closeSheet(root);
+      choice.done(photo);
+    } catch (error) {
+      console.warn("[photo]", error);
+      alert("ذخیره عکس انجام نشد");
+    }
+  };
+  render(
+    html`<div class="round-photo-editor">
+      <div class="row spread"><b>${choice.title}</b><span>${choice.note}</span></div>
+      <div id="cpeStage"></div>
+      <p>${choice.hint}</p>
+      <div class="row">
+        <button type="button" class="btn-neutral" @click=${() => closeSheet(root)}>انصراف</button>
+        <button type="button" class="btn-primary" @click=${confirm}>ادامه</button>
+      </div>
+    </div>`,
+    root,
+  );
+  const stage = root.querySelector<HTMLElement>("#cpeStage")!;
+  const release = () => address && URL.revokeObjectURL(address);
+  openSheet(root, () => {
+    editor?.stop();
+    release();
+    root.remove();
+  });
+  try {
+    const { img, revoke } = await loadElement(file);
+    address = revoke;
+    if (!root.isConnected) return void release();
+    const guide = document.createElement("i");
+    guide.className = "round-guide";
+    img.id = "cpeImg";
+    stage.append(img, guide);
+    const picture = { width: img.naturalWidth, height: img.naturalHeight };
+    const { start, min, max } = choice.scales(picture, {
+      width: stage.clientWidth,
+      height: stage.clientHeight,
+    });
+    editor = transformEditor({
+      stage,
+      image: img,
+      pivot: "centre",
+      start: { x: 0, y: 0, scale: start, rotation: 0 },
+      minScale: min,
+      maxScale: max,
+    });
+  } catch (error) {
+    console.warn("[photo]", error);
+    stage.textContent = "خطا در باز کردن تصویر";
+  }
+}
