@@ -1,6 +1,6 @@
 import { appBuild } from "../common/app-build.ts";
 import { newId } from "../common/ids.ts";
-import { storedText, storeText } from "../common/plain-text.ts";
+import { getText, setText } from "../common/texts.ts";
 
 /**
  * Which role this device plays. It only shapes the screens: whoever holds the device can change it, so nothing may
@@ -13,12 +13,12 @@ const asRole = (text: unknown): Role | null => (text === "user" || text === "adm
 export function getRole(): Role {
   const build = appBuild();
   const locked = asRole(build?.lockedRole) ?? (build?.variant === "user" ? "user" : null);
-  return locked ?? asRole(storedText("appRole")) ?? "admin";
+  return locked ?? asRole(getText("appRole")) ?? "admin";
 }
 
 /** Answers false only when the role could not be stored. */
 export function setRole(role: string): boolean {
-  return !!appBuild()?.lockedRole || storeText("appRole", role === "user" ? "user" : "admin");
+  return !!appBuild()?.lockedRole || setText("appRole", role === "user" ? "user" : "admin");
 }
 
 export const isUser = (): boolean => getRole() === "user";
@@ -26,9 +26,9 @@ export const isAdmin = (): boolean => !isUser();
 
 /** This device's id, made on first use. */
 export function deviceId(): string {
-  const known = storedText("deviceUserId");
+  const known = getText("deviceUserId");
   if (known) return known;
   const id = newId("d", undefined, 1_000_000_000);
-  storeText("deviceUserId", id);
+  setText("deviceUserId", id);
   return id;
 }

@@ -1,4 +1,4 @@
-import { storedText } from "../common/plain-text.ts";
+import { getText } from "../common/texts.ts";
 import { AppDB } from "../core/db.ts";
 import { DEFAULTS, type InvoiceSettings, resolvePayInfo, storedSettings } from "./settings.ts";
 
@@ -27,8 +27,8 @@ export function editableSettings(): InvoiceSettings {
   settings.footerEnabled = stored.footerEnabled ?? !!settings.footer;
   settings.roundEnabled = stored.roundEnabled ?? !!settings.roundAmount;
   settings.builderMode =
-    stored.builderMode || (storedText("invoiceBuilderMode") as InvoiceSettings["builderMode"]) || "modern";
-  settings.builderChooserHide = stored.builderChooserHide ?? storedText("invoiceBuilderChooserHide") === "1";
+    stored.builderMode || (getText("invoiceBuilderMode") as InvoiceSettings["builderMode"]) || "modern";
+  settings.builderChooserHide = stored.builderChooserHide ?? getText("invoiceBuilderChooserHide") === "1";
 
   const currencies = listed(stored.currencies) ? stored.currencies : CURRENCIES;
   const known = !settings.currency || currencies.includes(settings.currency);

@@ -207,12 +207,12 @@ export function safeSaveCategories(folders: readonly CatalogFolder[]): boolean {
 
 /** Writes a value under a key of its own: a text as it is, anything else as JSON. */
 export function safeLocalSet(key: string, value: unknown): boolean {
-  if (typeof value === "string" ? storeText(key, value) : AppDB.setQuiet(key, value)) return true;
+  if (typeof value === "string" ? setText(key, value) : AppDB.setQuiet(key, value)) return true;
   alert("ذخیره نشد — فضای حافظه پر است.");
   return false;
 }
 
-function storeText(key: string, text: string): boolean {
+function setText(key: string, text: string): boolean {
   try {
     localStorage.setItem(key, text);
     AppDB.invalidate(key);

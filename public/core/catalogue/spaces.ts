@@ -1,6 +1,6 @@
 import { newId } from "../../common/ids.ts";
-import { storedText, storeText } from "../../common/plain-text.ts";
 import type { CatalogFolder, CatalogItem } from "../../common/records.ts";
+import { getText, setText } from "../../common/texts.ts";
 import { AppDB } from "../db.ts";
 import { isAdmin, isUser } from "../role.ts";
 
@@ -20,11 +20,11 @@ const IMPORT_FOLDER = "وارد شده از لیست رسمی";
 
 export const spaceKey = (space: Space) => (space === "mine" ? "userCategories" : "categories");
 
-export const getSpace = (): Space => (storedText("wageSpace") === "mine" ? "mine" : "main");
+export const getSpace = (): Space => (getText("wageSpace") === "mine" ? "mine" : "main");
 
 export function setSpace(text: string): Space {
   const space = text === "mine" ? "mine" : "main";
-  storeText("wageSpace", space);
+  setText("wageSpace", space);
   return space;
 }
 

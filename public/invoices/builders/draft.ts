@@ -1,7 +1,7 @@
 import { todayLocal } from "../../common/jalali.ts";
 import { readNumber } from "../../common/money.ts";
-import { storedText } from "../../common/plain-text.ts";
 import type { Invoice, InvoiceDraftRow, Job } from "../../common/records.ts";
+import { getText } from "../../common/texts.ts";
 import { AppDB } from "../../core/db.ts";
 import { findCustomer } from "../../customers/lookup.ts";
 import { type FormLine, type InvoiceForm, invoiceForm, isRealCustomer, UNTITLED } from "../invoice.ts";
@@ -41,7 +41,7 @@ const HANDED_OVER = [
 
 export function openInvoice(query: URLSearchParams): OpenInvoice {
   const jobId = query.get("jobId") ?? "";
-  const editing = ["1", "true"].includes(query.get("edit") ?? "") ? storedText("editInvoiceId") : "";
+  const editing = ["1", "true"].includes(query.get("edit") ?? "") ? getText("editInvoiceId") : "";
   if (!editing) AppDB.remove("editInvoiceId");
   const stored = editing ? AppDB.findById<Invoice>("savedInvoices", editing) : null;
   if (!stored) return { form: newForm(jobId), stored: null, id: editing || null };
@@ -76,8 +76,8 @@ export function emptyForm(settings: InvoiceSettings = loadSettings()): InvoiceFo
 
 function newForm(jobId: string): InvoiceForm {
   const rows = waitingRows();
-  const customerId = storedText("invoiceCustomerId");
-  const customerName = storedText("invoiceCustomerName");
+  const customerId = getText("invoiceCustomerId");
+  const customerName = getText("invoiceCustomerName");
   const draft = AppDB.get<Draft | null>(NEW_DRAFT);
   const going = !!draft && continues(draft, rows, { jobId, customerId });
   const form = { ...emptyForm(), ...(going ? draft.form : {}) };
@@ -85,10 +85,10 @@ function newForm(jobId: string): InvoiceForm {
   form.items = [...own, ...rows.slice(own.length).map(lineOfRow)];
 
   if (customerId || customerName) {
-    const alias = storedText("invoiceCustomerAlias");
+    const alias = getText("invoiceCustomerAlias");
     Object.assign(form, { customerId, customerName, alias, customerIds: idsOf(customerId) });
   }
-  linkJob(form, jobId || (rows.length ? storedText("invoiceJobId") : "") || form.jobId);
+  linkJob(form, jobId || (rows.length ? getText("invoiceJobId") : "") || form.jobId);
   return form;
 }
 
@@ -183,7 +183,7 @@ export function keepDraft({ form, stored, id }: OpenInvoice): void {
   const safe = AppDB.atomically(
     () => AppDB.setQuiet("invoice", form.items.map(rowOfLine)) && AppDB.setQuiet(NEW_DRAFT, draft),
   );
-  if (safe) for (const key of HANDED_OVER) if (storedText(key)) AppDB.remove(key);
+  if (safe) for (const key of HANDED_OVER) if (getText(key)) AppDB.remove(key);
 }
 
 /** Drops the draft of this invoice; that of the other kind stays. */

@@ -1,6 +1,6 @@
-import { storeText } from "../../common/plain-text.ts";
 import { publish } from "../../common/publish.ts";
 import { closeSheet } from "../../common/sheets.ts";
+import { setText } from "../../common/texts.ts";
 import { giveCustomersIds } from "../../customers/lookup.ts";
 import { BackNav } from "../../shell/back-nav.ts";
 import { onLongPress } from "../../shell/long-press.ts";
@@ -38,7 +38,7 @@ function goBack() {
 function start(): void {
   const query = new URLSearchParams(location.search);
   if (!query.has("edit") && (query.get("mode") === "modern" || query.get("skipChooser") === "1")) {
-    for (const key of ["invoiceBuilderMode", "invoiceBuilderLastMode"]) storeText(key, "modern");
+    for (const key of ["invoiceBuilderMode", "invoiceBuilderLastMode"]) setText(key, "modern");
   }
   giveCustomersIds();
   Object.assign(page, openInvoice(query), { settings: loadSettings() });

@@ -1,5 +1,5 @@
-import { storedText, storeText } from "../../common/plain-text.ts";
 import type { Invoice } from "../../common/records.ts";
+import { getText, setText } from "../../common/texts.ts";
 import { isShipped, openPage } from "../../shell/pages.ts";
 import { storedSettings } from "../settings.ts";
 
@@ -9,9 +9,9 @@ const isClassic = (mode: unknown): boolean => mode === "nostalgic" || mode === "
 
 /** Opens a saved invoice for editing, in the builder the user has chosen. */
 export function editInvoice(id: string): void {
-  storeText("editInvoiceId", id);
+  setText("editInvoiceId", id);
   const mode =
-    storedSettings().builderMode || storedText("invoiceBuilderMode") || storedText("invoiceBuilderLastMode");
+    storedSettings().builderMode || getText("invoiceBuilderMode") || getText("invoiceBuilderLastMode");
   const classic = isClassic(mode) && isShipped("invoice_nostalgic");
   openPage(classic ? "invoice_nostalgic" : "invoice_select", { edit: "1" });
 }
@@ -24,7 +24,7 @@ export type Preview = Invoice & {
 
 export function openPreview(preview: Preview): void {
   sessionStorage.setItem("previewInvoice", JSON.stringify(preview));
-  storeText("viewInvoiceId", preview.id);
+  setText("viewInvoiceId", preview.id);
   openPage("invoice_view");
 }
 
@@ -32,6 +32,6 @@ export function openPreview(preview: Preview): void {
 export function returnToBuilder({ builder, editing }: Preview) {
   const name = isClassic(builder) ? "invoice_nostalgic" : "invoice_select";
   if (!editing) return openPage(name, { mode: "modern", skipChooser: "1" });
-  storeText("editInvoiceId", editing);
+  setText("editInvoiceId", editing);
   openPage(name, { edit: "1", mode: "modern" });
 }
