@@ -24,7 +24,7 @@ import {
   jobsForCustomer,
   linkedJobId,
 } from "./ledger/documents.ts";
-import { activeLedger, resetFinanceCache, voidEntry } from "./ledger/entries.ts";
+import { activeLedger, resetFinanceCache, together, voidEntry } from "./ledger/entries.ts";
 import {
   autoFixLedgerIfNeeded,
   calcCustomerFinance,
@@ -80,6 +80,7 @@ import { recordWorkerLedger, voidWorkerLedgerByPaymentId } from "./ledger/worker
 
 /** The customer ledger: everything a customer owes and has paid is worked out here. */
 export const Accounting = {
+  together,
   parseNum,
   formatMoney,
   ensureMigrated,

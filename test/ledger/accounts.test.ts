@@ -202,6 +202,16 @@ test("customers of one name are told apart; a name alone is enough where there i
   assert.equal(Accounting.calcCustomerFinance(reza).balance, 500);
 });
 
+test("what a guest paid stays paid once the job has a customer", () => {
+  open({ jobs: [job("j", 1000, { customerId: "" })] });
+  AppDB.setSync("payments", [{ id: "p", customerId: "anon", amount: 600 }]);
+  Accounting.recordPayment("", { id: "led_p", paymentId: "p", amount: 600, jobId: "j" });
+  AppDB.setSync("jobs", [job("j", 1000)]);
+  Accounting.recordChargeForJob(job("j", 1000));
+  assert.deepEqual(lines(), { j: [1000, 600, "partial"] });
+  assert.equal(stored<Payment[]>("payments")[0]!.customerId, "c1");
+});
+
 test("a payment that cannot be stored leaves nothing behind", () => {
   open({ jobs: [job("j", 1000)] });
   Accounting.syncChargesFromDocuments(reza);

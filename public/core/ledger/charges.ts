@@ -1,5 +1,5 @@
 import { TOLERANCE } from "../../common/money.ts";
-import type { Invoice, Job } from "../../common/records.ts";
+import type { Invoice, Job, LedgerEntry } from "../../common/records.ts";
 import {
   type CustomerRef,
   type DocumentType,
@@ -11,8 +11,9 @@ import {
   jobsForCustomer,
 } from "./documents.ts";
 import { activeLedger, addEntry, change, changed, chargesOf, reviveRow, voidRow } from "./entries.ts";
-import { touchGroups } from "./store.ts";
-import { dayOf, idText, parseNum, refKey, sum, todayISO } from "./values.ts";
+import { documentsNamed, paidByDocument } from "./paid.ts";
+import { records, touch, touchGroups } from "./store.ts";
+import { ANON, dayOf, idText, isNobody, parseNum, refKey, sum, todayISO } from "./values.ts";
 
 /** Keeps one charge row for each document in step with what the document charges. */
 
@@ -43,6 +44,7 @@ export function syncChargesFromDocuments(customer: CustomerRef): boolean {
       }
     }
     adopt(customerId, invoices);
+    if (!isNobody(customerId)) claimPayments(customerId, live);
     return true;
   }, false);
 }
@@ -52,6 +54,28 @@ function adopt(customerId: string, invoices: readonly Invoice[]): void {
   const unnamed = invoices.filter((invoice) => !invoice.customerId);
   for (const invoice of unnamed) invoice.customerId = customerId;
   if (unnamed.length) touchGroups("savedInvoices");
+}
+
+/** What was paid on a document while it was nobody's follows it to its customer, who would otherwise owe it again. */
+function claimPayments(customerId: string, live: ReadonlySet<string>): void {
+  const paidByNobody = paidByDocument(ANON);
+  if (!paidByNobody.size || ![...live].some((key) => paidByNobody.has(key))) return;
+  const claimed = new Map<string, LedgerEntry>();
+  for (const row of activeLedger(ANON)) {
+    const shares = (row.allocations ?? []).map((share) => refKey(share.type, share.refId));
+    const documents = shares.length ? shares : [...documentsNamed(row)];
+    if (!documents.length || !documents.every((key) => live.has(key))) continue;
+    changed(row);
+    row.customerId = customerId;
+    claimed.set(idText(row.paymentId), row);
+  }
+  if (!claimed.size) return;
+  touchGroups("ledger");
+  for (const payment of records("payments")) {
+    if (!payment || !claimed.has(idText(payment.id))) continue;
+    payment.customerId = customerId;
+    touch("payments");
+  }
 }
 
 function chargeOfJob(job: Job): Charge {

@@ -4,7 +4,7 @@ import { AppDB } from "../db.ts";
 import { addTo, type DocumentType } from "./documents.ts";
 import { ensureMigrated } from "./migration.ts";
 import { records, runStep, touch, version } from "./store.ts";
-import { idText, isNobody, parseNum, refKey } from "./values.ts";
+import { ANON, idText, isNobody, parseNum, refKey } from "./values.ts";
 
 /** The rows of the ledger: found by customer and by document, appended and voided, never removed. */
 
@@ -55,6 +55,9 @@ export function change<T>(work: () => T, refused: T): T {
   ensureMigrated();
   return runStep(work, refused);
 }
+
+/** Runs many operations with one write of each key, as for the accounts of all customers; null when it is refused. */
+export const together = <T>(work: () => T): T | null => change<T | null>(work, null);
 
 /** Follow-up work whose fault must not take back the change it follows. */
 export function followUp(work: () => void): void {
@@ -124,8 +127,7 @@ export function activeLedger(customerId: unknown): LedgerEntry[] {
 }
 
 /** Where the rows of a customer stand: those of nobody are kept together. */
-export const accountOf = (customerId: unknown): string =>
-  isNobody(customerId) ? "anon" : idText(customerId);
+export const accountOf = (customerId: unknown): string => (isNobody(customerId) ? ANON : idText(customerId));
 
 /** The charge rows of a document, in any state. */
 export const chargesOf = (type: DocumentType, id: unknown): readonly LedgerEntry[] =>

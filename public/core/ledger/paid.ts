@@ -23,7 +23,7 @@ export function paidOnRef(customerId: unknown, refType: DocumentType, refId: unk
 }
 
 /** One pass over the customer's rows serves all of its documents. */
-function paidByDocument(account: string): Map<string, Paid> {
+export function paidByDocument(account: string): Map<string, Paid> {
   const known = book().paid.get(account);
   if (known) return known;
   const result = new Map<string, Paid>();
