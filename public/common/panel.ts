@@ -52,7 +52,7 @@ export function drawSheet(
   );
   if (open) return open;
   overlay.id = id;
-  overlay.className = "overlay sheet-overlay";
+  overlay.className = "sheet-overlay";
   document.body.append(overlay);
   openSheet(overlay, () => {
     overlay.remove();

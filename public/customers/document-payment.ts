@@ -23,7 +23,7 @@ export interface DocumentPayment {
   /** The id of the sheet; its fields are named after it: "payOverlay" has "payAmount", "payMethod", ... */
   sheet: string;
   heading: string;
-  info: unknown;
+  info?: unknown;
   /** What is left to pay: the form then offers to settle it whole, and to forgive the rest of a smaller sum. */
   remain?: number;
   amountLabel?: string;
@@ -37,19 +37,24 @@ export interface DocumentPayment {
   methods?: Readonly<Record<string, string>>;
   /** What the fields first hold. */
   start?: Partial<Omit<PaymentEntry, "rest">>;
-  noteField?: boolean;
+  /** The placeholder of the note; without it there is no such field. */
+  noteHint?: string;
   proofLabel?: string;
-  /** Stands below the fields, as the earlier payments do. */
-  below?: unknown;
+  /** Told of every amount typed, before the form is drawn with it. */
+  amountTyped?(amount: number): void;
+  /** What stands below the fields, drawn with every change of the form. */
+  below?(): unknown;
+  moreActions?: unknown;
   saveLabel: string;
   /** Said when no amount was typed. */
   amountMissing: string;
-  /** Stores the payment; the form stays open with its content while the answer is false. */
-  save(entry: PaymentEntry): boolean;
+  /** Stores the payment and answers what to say then; the form stays open with its content when it answers null. */
+  save(entry: PaymentEntry): string | null;
   closed?(): void;
 }
 
-export function openDocumentPayment(choice: DocumentPayment): void {
+/** Opens the form; the answer draws it anew. */
+export function openDocumentPayment(choice: DocumentPayment): () => void {
   const { sheet, remain, start = {}, methods = PAYMENT_METHODS } = choice;
   const prefix = sheet.replace(/Overlay$/, "");
   const dateIds: DateSelects = [`${prefix}JYear`, `${prefix}JMonth`, `${prefix}JDay`];
@@ -80,6 +85,7 @@ export function openDocumentPayment(choice: DocumentPayment): void {
     const { value } = event.target as HTMLInputElement;
     state.amount = formatNumber(value) === shown ? filled : parseNumber(value);
     state.full = !!remain && state.amount >= remain;
+    choice.amountTyped?.(state.amount);
     draw();
   };
   const save = () => {
@@ -92,7 +98,10 @@ export function openDocumentPayment(choice: DocumentPayment): void {
       note: field("Note")?.value.trim() ?? "",
       proofImage: state.proofImage,
     };
-    if (choice.save(entry)) closeSheet(sheet);
+    const said = choice.save(entry);
+    if (said === null) return;
+    closeSheet(sheet);
+    alert(said);
   };
 
   const settleTick = () => html`
@@ -131,7 +140,7 @@ export function openDocumentPayment(choice: DocumentPayment): void {
       sheet,
       choice.heading,
       html`
-        <p class="field">${choice.info}</p>
+        ${choice.info ? html`<p class="field">${choice.info}</p>` : ""}
         ${remain === undefined ? "" : settleTick()}
         <label class="field">
           <span class="field-label">${choice.amountLabel ?? "مبلغ (تومان)"}</span>
@@ -159,10 +168,11 @@ export function openDocumentPayment(choice: DocumentPayment): void {
               })
             : ""
         }
-        ${choice.noteField ? html`<input id="${prefix}Note" class="field" placeholder="توضیح (اختیاری)">` : ""}
-        ${choice.below ?? ""}`,
+        ${choice.noteHint ? html`<input id="${prefix}Note" class="field" placeholder=${choice.noteHint}>` : ""}
+        ${choice.below?.() ?? ""}`,
       html`
         <button class="btn-primary" type="button" @click=${save}>${choice.saveLabel}</button>
+        ${choice.moreActions ?? ""}
         <button class="btn-neutral" type="button" @click=${() => closeSheet(sheet)}>انصراف</button>`,
       choice.closed,
     );
@@ -171,7 +181,8 @@ export function openDocumentPayment(choice: DocumentPayment): void {
   const overlay = draw();
   field("Amount").value = shown;
   field<HTMLSelectElement>("Method").value = start.method || Object.keys(methods)[0]!;
-  if (choice.noteField) field("Note").value = start.note ?? "";
+  if (choice.noteHint) field("Note").value = start.note ?? "";
   fillDateSelects(dateIds, start.date || choice.day, ...(choice.years ?? []));
   bindAllNumberInputs(overlay);
+  return () => void draw();
 }

@@ -198,10 +198,10 @@ export function repairCustomer(customer: CustomerRef): CustomerFinance {
   return calcCustomerFinance(customer);
 }
 
-/** What does not add up in the customer's account, in words. */
-export function validateCustomer(customer: CustomerRef): string[] {
+/** What does not add up in the customer's account, in words. `known` is the full account, if just worked out. */
+export function validateCustomer(customer: CustomerRef, known?: CustomerFinance): string[] {
   if (!customer?.id) return ["مشتری نامعتبر"];
-  const { lines } = calcCustomerFinance(customer);
+  const { lines } = known ?? calcCustomerFinance(customer);
   const overpaid = lines
     .filter((line) => line.paid + line.discount > line.total + TOLERANCE)
     .map((line) => `پرداخت+تخفیف بیش از مبلغ: ${line.title || line.key}`);

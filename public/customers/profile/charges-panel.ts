@@ -1,0 +1,90 @@
+import { html, type TemplateResult } from "lit-html";
+import { formatDate } from "../../common/jalali.ts";
+import { faDigits, toman } from "../../common/money.ts";
+import { drawSheet } from "../../common/panel.ts";
+import type { Invoice, Job } from "../../common/records.ts";
+import { closeSheet } from "../../common/sheets.ts";
+import { Accounting, type DocumentType } from "../../core/accounting.ts";
+import { editInvoice } from "../../invoices/builders/open.ts";
+import { invoiceDueBadge, invoicePayBadge, jobStatusBadge } from "./badges.ts";
+import { customer, customerInvoices, customerJobs, newestFirst, refresh, showJobDetail } from "./page.ts";
+
+/** Everything the customer was charged for: his invoices, then his jobs. */
+
+const { parseNum } = Accounting;
+
+export function openChargesPanel(): void {
+  const invoices = newestFirst(customerInvoices(), (invoice) => invoice.date);
+  const jobs = newestFirst(
+    customerJobs().filter((job) => job.status !== "cancelled"),
+    (job) => job.scheduledAt || job.createdAt,
+  );
+  const sum = [...invoices.map(({ total }) => total), ...jobs.map(({ amount }) => amount)].reduce<number>(
+    (all, amount) => all + parseNum(amount),
+    0,
+  );
+  const body =
+    invoices.length + jobs.length
+      ? html`
+          <p>جمع: <b>${toman(sum)}</b> · ${faDigits(invoices.length)} فاکتور · ${faDigits(jobs.length)} کار</p>
+          ${invoices.map(invoiceCard)} ${jobs.map(jobCard)}`
+      : html`<p class="empty">فاکتور یا کاری ثبت نشده.</p>`;
+  drawSheet(
+    "chargesOverlay",
+    "فاکتورها و کارها",
+    html`<div id="chargesListBody">${body}</div>`,
+    html`<button class="btn-neutral" type="button" @click=${() => closeSheet("chargesOverlay")}>بستن</button>`,
+  );
+}
+
+const invoiceCard = (invoice: Invoice) =>
+  chargeCard(
+    "invoice",
+    invoice.id,
+    html`<b>فاکتور ${invoice.number ? `#${invoice.number}` : ""}</b>
+      ${invoiceDueBadge(invoice)} ${invoicePayBadge(invoice)}`,
+    `${formatDate(invoice.date)} · ${invoice.title ?? ""}`,
+    parseNum(invoice.total),
+  );
+
+const jobCard = (job: Job) =>
+  chargeCard(
+    "job",
+    job.id,
+    html`<b>کار: ${job.title || "بدون عنوان"}</b> ${jobStatusBadge(job)}`,
+    formatDate(job.scheduledAt || job.createdAt),
+    parseNum(job.amount),
+  );
+
+const chargeCard = (
+  type: DocumentType,
+  id: string,
+  heading: TemplateResult,
+  line: string,
+  amount: number,
+) => html`
+  <article class="card">
+    <div>${heading}</div>
+    <div class="row spread"><small>${line}</small><span class="amount">${toman(amount)}</span></div>
+    <div class="row card-actions">
+      <button class="btn-neutral" type="button" @click=${() => editChargeItem(type, id)}>ویرایش</button>
+      <button class="btn-danger" type="button" @click=${() => deleteChargeItem(type, id)}>حذف</button>
+    </div>
+  </article>`;
+
+const closePanels = () => {
+  for (const panel of ["chargesOverlay", "balanceOverlay"]) closeSheet(panel);
+};
+
+export function editChargeItem(type: DocumentType, id: string): void {
+  closePanels();
+  if (type === "invoice") editInvoice(id);
+  else showJobDetail(id);
+}
+
+function deleteChargeItem(type: DocumentType, id: string): void {
+  if (!confirm(type === "invoice" ? "این فاکتور حذف شود؟" : "این کار حذف شود؟")) return;
+  if (!Accounting.removeDocument(type, id, customer().id)) return;
+  refresh();
+  closePanels();
+}

@@ -1,0 +1,55 @@
+import { html } from "lit-html";
+import { formatDate } from "../../common/jalali.ts";
+import { faDigits, toman } from "../../common/money.ts";
+import { drawSheet } from "../../common/panel.ts";
+import type { Job } from "../../common/records.ts";
+import { closeSheet } from "../../common/sheets.ts";
+import { Accounting } from "../../core/accounting.ts";
+import { jobPayBadge, jobStatusBadge } from "./badges.ts";
+import { actions, customer, customerJobs, newestFirst, refresh, showJobDetail } from "./page.ts";
+
+const PANEL = "doneJobsOverlay";
+const dateOf = (job: Job) => job.scheduledAt || job.completedAt || job.createdAt;
+
+export function openDoneJobsPanel(): void {
+  const jobs = newestFirst(
+    customerJobs().filter((job) => job.status === "done"),
+    dateOf,
+  );
+  const list = jobs.length
+    ? html`<p>${faDigits(jobs.length)} کار</p>${jobs.map(doneJob)}`
+    : html`<p class="empty">کار انجامشدهای نیست.</p>`;
+  drawSheet(
+    PANEL,
+    "کارهای انجامشده",
+    html`<div id="doneJobsListBody">${list}</div>`,
+    html`<button class="btn-neutral" type="button" @click=${() => closeSheet(PANEL)}>بستن</button>`,
+  );
+}
+
+const doneJob = (job: Job) => {
+  const amount = Accounting.parseNum(job.amount);
+  return html`
+    <article class="card">
+      <div><b>${job.title || "بدون عنوان"}</b> ${jobStatusBadge(job)} ${jobPayBadge(job)}</div>
+      <div class="row spread">
+        <small>${formatDate(dateOf(job))}${job.description ? ` · ${job.description.slice(0, 40)}` : ""}</small>
+        <span class="amount">${amount ? toman(amount) : "—"}</span>
+      </div>
+      <div class="row card-actions">
+        <button class="btn-neutral" type="button" @click=${() => editDoneJob(job.id)}>ویرایش</button>
+        <button class="btn-danger" type="button" @click=${() => deleteDoneJob(job.id)}>حذف</button>
+      </div>
+    </article>`;
+};
+
+function editDoneJob(id: string): void {
+  closeSheet(PANEL);
+  (actions.editJob ?? showJobDetail)(id);
+}
+
+function deleteDoneJob(id: string): void {
+  if (!confirm("این کار حذف شود؟") || !Accounting.removeDocument("job", id, customer().id)) return;
+  refresh();
+  openDoneJobsPanel();
+}

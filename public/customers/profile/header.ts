@@ -1,0 +1,76 @@
+import { html, render } from "lit-html";
+import { pictureAddress } from "../../common/picture-address.ts";
+import { closeSheet, openSheet } from "../../common/sheets.ts";
+import { setText } from "../../common/texts.ts";
+import { openPage } from "../../shell/pages.ts";
+import { getCustomerPhonesArr } from "../lookup.ts";
+import { customer, customerIndex } from "./page.ts";
+
+/** The head of the profile: who the customer is, and how to reach him. */
+
+export function renderHeader(): void {
+  const { name, alias, lastAlias, address, notes, favorite, image } = customer();
+  const picture = pictureAddress(image);
+  const shownAs = alias || lastAlias;
+  const phones = getCustomerPhonesArr(customer());
+  render(
+    html`
+      <button
+        class="profile-photo"
+        type="button"
+        aria-label="عکس مشتری"
+        @click=${openCustomerProfilePhoto}
+      >${picture ? html`<img src=${picture} alt="">` : "👤"}</button>
+      <div class="profile-facts">
+        <h2>${favorite ? "★ " : ""}${name || "بدون نام"}</h2>
+        ${shownAs ? html`<p class="profile-alias">🏷️ نام مستعار: ${shownAs}</p>` : ""}
+        ${
+          phones.length
+            ? html`<button class="profile-phones" type="button" @click=${callCustomer}>📞 ${phones.join(" · ")}</button>`
+            : ""
+        }
+        ${address ? html`<p>📍 ${address}</p>` : ""}
+        ${notes ? html`<p class="profile-notes muted">${notes}</p>` : ""}
+      </div>`,
+    document.getElementById("profileHeader")!,
+  );
+}
+
+export function callCustomer(): void {
+  const phones = getCustomerPhonesArr(customer());
+  let phone = phones[0];
+  if (!phone) {
+    alert("شماره تماس برای این مشتری ثبت نشده.");
+    return;
+  }
+  if (phones.length > 1) {
+    const choices = phones.map((number, i) => `${i + 1}) ${number}`).join("\n");
+    const answer = prompt(`کدام شماره؟\n${choices}`, "1");
+    if (answer === null) return;
+    phone = phones[(Number.parseInt(answer, 10) || 1) - 1] ?? phone;
+  }
+  location.href = `tel:${phone.replace(/\s/g, "")}`;
+}
+
+/** The customers page opens his form, and comes back here by the same position. */
+export function editCustomer(): void {
+  for (const key of ["editCustomerIndex", "viewCustomer"]) setText(key, String(customerIndex()));
+  openPage("customers");
+}
+
+export function openCustomerProfilePhoto(): void {
+  const picture = pictureAddress(customer().image);
+  if (!picture) return;
+  const layer = document.getElementById("cvPhotoFullscreen")!;
+  render(
+    html`
+      <button class="icon-btn" type="button" aria-label="بستن" @click=${() => closeSheet(layer)}>×</button>
+      <img id="cvPhotoFullscreenImg" src=${picture} alt="عکس مشتری">`,
+    layer,
+  );
+  document.body.style.overflow = "hidden";
+  openSheet(layer, () => {
+    document.body.style.overflow = "";
+    render("", layer);
+  });
+}

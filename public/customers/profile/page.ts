@@ -1,0 +1,113 @@
+import type { Customer, Invoice, Job, Payment } from "../../common/records.ts";
+import { getText } from "../../common/texts.ts";
+import { Accounting, type CustomerFinance } from "../../core/accounting.ts";
+import { AppDB } from "../../core/db.ts";
+import { openPage } from "../../shell/pages.ts";
+import { customerPosition, customers, giveCustomersIds } from "../lookup.ts";
+
+/** What the parts of the profile share: whom it shows, the account, and the way to draw everything anew. */
+
+let shown: Customer;
+let position = -1;
+
+/** Finds the customer at the position that the last screen handed over; false when there is none. */
+export function showHandedCustomer(): boolean {
+  giveCustomersIds();
+  position = Number.parseInt(getText("viewCustomer"), 10);
+  const found = customers()[position];
+  if (found) shown = found;
+  return !!found;
+}
+
+/** The customer as stored now; he is followed by his id when the list has changed. */
+export function customer(): Customer {
+  const all = customers();
+  if (String(all[position]?.id) !== String(shown.id)) {
+    const moved = customerPosition(shown.id);
+    if (moved >= 0) position = moved;
+  }
+  shown = all[position] ?? shown;
+  return shown;
+}
+
+export const customerIndex = (): number => {
+  customer();
+  return position;
+};
+
+export const customerJobs = (): readonly Job[] => Accounting.jobsForCustomer(customer());
+export const customerPayments = (): readonly Payment[] =>
+  AppDB.byCustomer<Payment>("payments", customer().id);
+
+/**
+ * The invoices of the customer's account, and those that only name him: as one of several, or by his name when they
+ * belong to nobody else.
+ */
+export function customerInvoices(): Invoice[] {
+  const { id, name } = customer();
+  const own = new Set(Accounting.invoicesForCustomer({ id }));
+  const wanted = String(name ?? "").trim();
+  return AppDB.list<Invoice>("savedInvoices").filter((invoice) => {
+    if (!invoice) return false;
+    if (own.has(invoice) || invoice.customerIds?.some((other) => String(other) === String(id))) return true;
+    const named = !!wanted && String(invoice.customerName ?? "").trim() === wanted;
+    return named && ["", "anon"].includes(Accounting.invoiceOwner(invoice));
+  });
+}
+
+export interface ProfileFinance extends CustomerFinance {
+  doneCount: number;
+  warnings: string[];
+}
+
+const ACCOUNT_KEYS = ["ledger", "customers", "jobs", "savedInvoices", "payments"];
+let finance: ProfileFinance | null = null;
+AppDB.onChange((key) => {
+  if (ACCOUNT_KEYS.includes(key)) finance = null;
+});
+
+/** The customer's account, repaired and worked out once until a record changes. */
+export function calcFinance(): ProfileFinance {
+  if (finance) return finance;
+  const account = Accounting.repairCustomer(customer());
+  const doneCount = customerJobs().filter((job) => job.status === "done").length;
+  const warnings = Accounting.validateCustomer(customer(), account);
+  finance = { ...account, doneCount, warnings };
+  return finance;
+}
+
+/** What a part of the profile offers to the others; a control whose action is missing is not shown. */
+export interface ProfileActions {
+  newJob(): void;
+  editJob(id: string): void;
+  quickInvoice(): void;
+  balancePanel(): void;
+  tipsPanel(): void;
+  discountsPanel(): void;
+  /** The menu of a long press on an invoice. */
+  invoiceMenu(id: string, x: number, y: number): void;
+  invoiceMedia(id: string): void;
+}
+export const actions: Partial<ProfileActions> = {};
+
+const parts: (() => void)[] = [];
+
+/** Has a part drawn with every refresh, in the order of the calls. */
+export const onRefresh = (draw: () => void): void => void parts.push(draw);
+
+/** Draws the whole profile from the stored records; every action that changed one ends with it. */
+export function refresh(): void {
+  // the account first: its repair writes the paid amounts that the lists show
+  calcFinance();
+  for (const draw of parts) draw();
+}
+
+export const showJobDetail = (id: string): void => {
+  if (id) openPage("jobs", { open: id });
+};
+
+/** Newest first by a date text; records without one come last, equal ones keep their order. */
+export function newestFirst<T>(records: readonly T[], date: (record: T) => string | null | undefined): T[] {
+  const dated = records.map((record) => ({ record, day: date(record) || "" }));
+  return dated.sort((a, b) => (a.day > b.day ? -1 : Number(a.day < b.day))).map(({ record }) => record);
+}

@@ -1,0 +1,59 @@
+import { html } from "lit-html";
+import { todayUtc } from "../../common/jalali.ts";
+import { closeSheet } from "../../common/sheets.ts";
+import { Accounting } from "../../core/accounting.ts";
+import { AppTrash } from "../../core/trash.ts";
+import { openDocumentPayment } from "../document-payment.ts";
+import { editPayment, findPayment, tipOf } from "../payments.ts";
+import { refresh } from "./page.ts";
+
+/** Changing a receipt, and moving it to the trash. */
+
+const SHEET = "editPayOverlay";
+
+export function openEditPayment(id: string): void {
+  const payment = findPayment(id);
+  if (!payment) return;
+  const { method = "transfer", note = "", date } = payment;
+  openDocumentPayment({
+    sheet: SHEET,
+    heading: "ویرایش واریزی",
+    amountHint: "مبلغ (تومان)",
+    day: todayUtc(),
+    dateLabel: "تاریخ (شمسی)",
+    start: { amount: Accounting.parseNum(payment.amount), method, note, date },
+    noteHint: "توضیح",
+    saveLabel: "ذخیره",
+    amountMissing: "مبلغ معتبر وارد کنید",
+    moreActions: html`<button
+      class="btn-danger"
+      type="button"
+      @click=${() => {
+        deletePayment(id);
+        closeSheet(SHEET);
+      }}
+    >حذف واریزی</button>`,
+    save({ amount, date, method, note }) {
+      if (amount < tipOf(payment)) {
+        alert("مبلغ معتبر وارد کنید");
+        return null;
+      }
+      if (!editPayment(id, { amount, date, method, note })) return null;
+      refresh();
+      return "واریزی ویرایش شد و مانده حساب بهروز شد.";
+    },
+  });
+}
+
+function deletePayment(id: string): void {
+  const payment = findPayment(id);
+  if (!payment) {
+    alert("واریزی پیدا نشد");
+    return;
+  }
+  const question =
+    "این واریزی به سطل زباله منتقل شود؟ (تا ۲۴ ساعت قابل بازیابی)\nمبلغ به مانده حساب برمیگردد.";
+  if (!confirm(question) || !AppTrash.softDeletePayment(payment)) return;
+  refresh();
+  alert("واریزی به سطل منتقل شد و مانده حساب بهروز شد.");
+}

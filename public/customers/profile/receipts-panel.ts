@@ -1,0 +1,51 @@
+import { html } from "lit-html";
+import { formatDate } from "../../common/jalali.ts";
+import { toman } from "../../common/money.ts";
+import { drawSheet } from "../../common/panel.ts";
+import type { Payment } from "../../common/records.ts";
+import { closeSheet } from "../../common/sheets.ts";
+import { Accounting } from "../../core/accounting.ts";
+import { methodLabel, removePayment } from "../payments.ts";
+import { customerPayments, newestFirst, refresh } from "./page.ts";
+import { openEditPayment } from "./payment-edit.ts";
+
+const PANEL = "receiptsOverlay";
+const { parseNum } = Accounting;
+
+/** All receipts of the customer, whole: their tips are part of the sum. */
+export function openReceiptsPanel(): void {
+  const payments = newestFirst(customerPayments(), (payment) => payment.date);
+  const sum = payments.reduce((all, payment) => all + parseNum(payment.amount), 0);
+  drawSheet(
+    PANEL,
+    "کل دریافتیها",
+    html`
+      <p>جمع دریافتی: <b>${toman(sum)}</b></p>
+      ${payments.length ? payments.map(receipt) : html`<p class="empty">واریزی ثبت نشده.</p>`}`,
+    html`<button class="btn-neutral" type="button" @click=${() => closeSheet(PANEL)}>بستن</button>`,
+  );
+}
+
+const receipt = (payment: Payment) => html`
+  <article class="card">
+    <div class="row spread">
+      <b class="amount">${toman(parseNum(payment.amount))}</b>
+      <small>${formatDate(payment.date)} · ${methodLabel(payment.method)}</small>
+    </div>
+    ${payment.note ? html`<small>${payment.note}</small>` : ""}
+    <div class="row card-actions">
+      <button class="btn-neutral" type="button" @click=${() => editReceiptItem(payment.id)}>ویرایش</button>
+      <button class="btn-danger" type="button" @click=${() => deleteReceiptItem(payment)}>حذف</button>
+    </div>
+  </article>`;
+
+function editReceiptItem(id: string): void {
+  closeSheet(PANEL);
+  openEditPayment(id);
+}
+
+function deleteReceiptItem(payment: Payment): void {
+  if (!confirm("این واریزی حذف شود؟") || !removePayment(payment)) return;
+  refresh();
+  openReceiptsPanel();
+}

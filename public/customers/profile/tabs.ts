@@ -1,0 +1,167 @@
+import { html, render } from "lit-html";
+import { formatDate } from "../../common/jalali.ts";
+import { toman } from "../../common/money.ts";
+import { published } from "../../common/publish.ts";
+import type { Invoice, Job, Payment } from "../../common/records.ts";
+import { setText } from "../../common/texts.ts";
+import { Accounting } from "../../core/accounting.ts";
+import { AppDB } from "../../core/db.ts";
+import { onLongPress } from "../../shell/long-press.ts";
+import { openPage } from "../../shell/pages.ts";
+import { methodLabel } from "../payments.ts";
+import { proofPicture } from "../proof.ts";
+import {
+  invoiceDueBadge,
+  invoicePayBadge,
+  invoiceStatusInfo,
+  jobPayBadge,
+  jobStatusBadge,
+} from "./badges.ts";
+import {
+  actions,
+  customer,
+  customerInvoices,
+  customerJobs,
+  customerPayments,
+  newestFirst,
+  showJobDetail,
+} from "./page.ts";
+import { openEditPayment } from "./payment-edit.ts";
+
+/** The three lists of the profile: jobs, invoices, payments. */
+
+const { parseNum } = Accounting;
+
+const TABS = { jobs: jobsTab, invoices: invoicesTab, payments: paymentsTab };
+type Tab = keyof typeof TABS;
+let currentTab: Tab = "jobs";
+
+const content = () => document.getElementById("tabContent")!;
+
+export function bindTabs(): void {
+  for (const button of document.querySelectorAll<HTMLElement>("[data-tab]")) {
+    button.onclick = () => switchTab(button.dataset.tab as Tab);
+  }
+  onLongPress(content(), ".inv-card", (card, x, y) => actions.invoiceMenu?.(card.dataset.id!, x, y));
+}
+
+export function switchTab(tab: Tab): void {
+  currentTab = tab;
+  for (const button of document.querySelectorAll<HTMLElement>("[data-tab]")) {
+    button.classList.toggle("active", button.dataset.tab === tab);
+  }
+  renderTab();
+}
+
+export function renderTab(): void {
+  render(TABS[currentTab](), content());
+}
+
+const empty = (text: string, hint: string) => html`<p class="empty">${text}<br>${hint}</p>`;
+
+function jobsTab() {
+  const jobs = newestFirst(customerJobs(), (job) => job.scheduledAt || job.createdAt);
+  return jobs.length
+    ? jobs.map(jobRow)
+    : empty("هنوز کاری برای این مشتری ثبت نشده.", "با دکمه «+ کار» شروع کن.");
+}
+
+const jobRow = (job: Job) => {
+  const amount = parseNum(job.amount);
+  return html`
+    <button class="list-card row spread" type="button" @click=${() => showJobDetail(job.id)}>
+      <span class="row-facts">
+        <span><b>${job.title || "بدون عنوان"}</b> ${jobStatusBadge(job)} ${jobPayBadge(job)}</span>
+        <small>${formatDate(job.scheduledAt || job.createdAt)}${amount ? ` · ${toman(amount)}` : ""}</small>
+        ${job.description ? html`<small>${job.description.slice(0, 80)}</small>` : ""}
+      </span>
+      <span aria-hidden="true">‹</span>
+    </button>`;
+};
+
+function invoicesTab() {
+  const invoices = newestFirst(customerInvoices(), (invoice) => invoice.date);
+  return invoices.length
+    ? invoices.map(invoiceCard)
+    : empty("فاکتور ذخیرهشدهای نیست.", "با «+ فاکتور» فاکتور بساز.");
+}
+
+const invoiceCard = (invoice: Invoice) => html`
+  <article
+    class="list-card inv-card ${invoiceStatusInfo(invoice).cls}"
+    data-id=${invoice.id}
+    @click=${() => openInvoicePage(invoice.id)}
+  >
+    <div>
+      <b>${invoice.title || `فاکتور #${invoice.number || formatDate(invoice.date)}`}</b>
+      ${invoiceDueBadge(invoice)} ${invoicePayBadge(invoice)}
+    </div>
+    <div class="row spread">
+      <small>طرف حساب: ${invoice.customerName || customer().name || "—"}</small>
+      <span class="amount">${toman(parseNum(invoice.total))}</span>
+    </div>
+    ${
+      invoice.media?.length
+        ? html`<button
+            class="btn-neutral"
+            type="button"
+            @click=${(event: Event) => {
+              event.stopPropagation();
+              actions.invoiceMedia?.(invoice.id);
+            }}
+          >📷 مشاهده پیوست (${invoice.media.length})</button>`
+        : ""
+    }
+  </article>`;
+
+export function openInvoicePage(id: string): void {
+  setText("viewInvoiceId", id);
+  openPage("invoice_view");
+}
+
+function paymentsTab() {
+  const payments = newestFirst(customerPayments(), (payment) => payment.date);
+  return payments.length
+    ? payments.map(paymentRow)
+    : empty("واریزی ثبت نشده.", "با «+ پرداخت» دریافت وجه را ثبت کن.");
+}
+
+const paymentRow = (payment: Payment) => html`
+  <article class="list-card" @click=${() => openEditPayment(payment.id)}>
+    <div class="row spread">
+      <span>
+        <b class="amount">${toman(parseNum(payment.amount))}</b>
+        <span class="status-badge">${methodLabel(payment.method)}</span>
+      </span>
+      <button class="btn-neutral" type="button">ویرایش</button>
+    </div>
+    <small>${formatDate(payment.date)} · ${allocationHint(payment)}${payment.note ? ` · ${payment.note}` : ""}</small>
+    ${
+      payment.proofImage
+        ? html`<span @click=${(event: Event) => showProof(event, payment.proofImage!)}>
+            ${proofPicture(payment.proofImage)}
+          </span>`
+        : ""
+    }
+  </article>`;
+
+const SHARES: Record<string, string> = { invoice: "فاکتور", job: "کار" };
+
+function allocationHint({ allocations, invoiceId }: Payment): string {
+  if (allocations?.length) {
+    return allocations
+      .filter(({ type }) => type in SHARES)
+      .map(({ type, amount }) => `${SHARES[type]} ${toman(parseNum(amount))}`)
+      .join("، ");
+  }
+  if (!invoiceId) return "بدون تخصیص (بستانکار)";
+  const invoice = AppDB.findById<Invoice>("savedInvoices", invoiceId);
+  return invoice ? `فاکتور ${formatDate(invoice.date)}` : "مرتبط با فاکتور";
+}
+
+function showProof(event: Event, proof: string): void {
+  event.stopPropagation();
+  const dataUrl = (event.target as HTMLImageElement).src || proof;
+  const show = published<(item: unknown) => void>("openMediaViewer");
+  show?.({ kind: "image", name: "مدرک پرداخت", dataUrl });
+}

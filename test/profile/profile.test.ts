@@ -1,0 +1,134 @@
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import type { Invoice, Job, LedgerEntry, Payment } from "../../public/common/records.ts";
+import { open, useBrowser } from "../browser.ts";
+
+useBrowser();
+
+const customers = [
+  { id: "sara", name: "سارا", phone: "0935 000" },
+  { id: "reza", name: "رضا", phones: ["0912 111", "0912 222"], phone: "0912 111" },
+];
+const jobs: Partial<Job>[] = [
+  {
+    id: "old",
+    customerId: "reza",
+    title: "سیم کشی",
+    amount: 300_000,
+    scheduledAt: "2025-01-01",
+    status: "done",
+  },
+  {
+    id: "new",
+    customerId: "reza",
+    title: "نصب لوستر",
+    amount: 200_000,
+    scheduledAt: "2025-03-01",
+    status: "todo",
+  },
+];
+const savedInvoices: Partial<Invoice>[] = [
+  {
+    id: "inv",
+    number: 7,
+    customerId: "reza",
+    customerName: "رضا",
+    total: 500_000,
+    date: "2025-02-01",
+    items: [],
+  },
+];
+const store = { customers, jobs, savedInvoices, payments: [], ledger: [], viewCustomer: "1" };
+const active = (rows: LedgerEntry[], type: string) => rows.filter((row) => row.type === type && !row.voided);
+
+test("a payment fills the oldest debts, and the account follows", async () => {
+  const { page, dialogs, stored } = await open("customer_view", { store });
+  const balance = page.locator(".sum-card").first();
+  assert.match(await balance.innerText(), /۱٬۰۰۰٬۰۰۰ تومان\s+مانده \(بدهکار\)/);
+
+  await page.click("#newPaymentBtn");
+  await page.fill("#paymentAmount", "600000");
+  assert.deepEqual(await page.locator(".alloc-line .amount").allInnerTexts(), [
+    "۳۰۰٬۰۰۰ تومان",
+    "۳۰۰٬۰۰۰ تومان",
+  ]);
+  await page.getByText("مابقی تخفیف / تسویه").click();
+  await page.getByText("ثبت واریزی").last().click();
+  await page.waitForFunction(() => !document.querySelector("#paymentOverlay"));
+  assert.deepEqual(dialogs.splice(0), ["واریزی ثبت شد."]);
+  assert.match(await balance.innerText(), /۲۰۰٬۰۰۰ تومان/);
+  const [payment] = await stored<Payment[]>("payments");
+  assert.equal(payment?.date, "2025-06-10");
+  assert.deepEqual(
+    payment?.allocations?.map((share) => [share.refId, share.amount, share.settlement, share.discountAmount]),
+    [
+      ["old", 300_000, "full", 0],
+      ["inv", 300_000, "discount", 200_000],
+    ],
+  );
+
+  // what is over becomes credit when so chosen
+  await page.click("#newPaymentBtn");
+  await page.fill("#paymentAmount", "250000");
+  await page.getByText("بستانکار مشتری").click();
+  await page.getByText("ثبت واریزی").last().click();
+  await page.waitForFunction(() => !document.querySelector("#paymentOverlay"));
+  assert.deepEqual(dialogs.splice(0), ["واریزی ثبت شد.\nمازاد بهعنوان بستانکاری لحاظ شد."]);
+  assert.match(await balance.innerText(), /۵۰٬۰۰۰ تومان\s+مانده \(بستانکار\)/);
+
+  // and a receipt with no debt left is a tip
+  await page.click("#newPaymentBtn");
+  await page.fill("#paymentAmount", "70000");
+  await page.getByText("ثبت واریزی").last().click();
+  await page.waitForFunction(() => !document.querySelector("#paymentOverlay"));
+  assert.equal(active(await stored("ledger"), "bonus")[0]?.amount, 70_000);
+  assert.equal(active(await stored("ledger"), "payment").length, 2);
+});
+
+test("a payment is changed, moved to the trash, and deleted for good", async () => {
+  const { page, dialogs, stored } = await open("customer_view", { store });
+  const balance = page.locator(".sum-card").first();
+  const pay = async (amount: string) => {
+    await page.click("#newPaymentBtn");
+    await page.fill("#paymentAmount", amount);
+    await page.getByText("ثبت واریزی").last().click();
+    await page.waitForFunction(() => !document.querySelector("#paymentOverlay"));
+    dialogs.length = 0;
+  };
+  await pay("400000");
+  await page.click("[data-tab=payments]");
+  await page.click("#tabContent article");
+  await page.fill("#editPayAmount", "100000");
+  await page.getByRole("button", { name: "ذخیره" }).click();
+  assert.match(await balance.innerText(), /۹۰۰٬۰۰۰ تومان/);
+  await page.click("#tabContent article");
+  await page.getByRole("button", { name: "حذف واریزی" }).click();
+  assert.match(await balance.innerText(), /۱٬۰۰۰٬۰۰۰ تومان/);
+  assert.equal((await stored("appTrash")).length, 1);
+
+  await pay("400000");
+  await page.getByText("کل دریافتی").click();
+  await page.locator("#receiptsOverlay").getByRole("button", { name: "حذف" }).click();
+  assert.match(await page.locator("#receiptsOverlay").innerText(), /واریزی ثبت نشده/);
+  assert.match(await balance.innerText(), /۱٬۰۰۰٬۰۰۰ تومان/);
+  assert.deepEqual(await stored("payments"), []);
+});
+
+test("the profile finds its customer, and calls him", async () => {
+  const lost = await open("customer_view", { store: { ...store, viewCustomer: "2" } });
+  await lost.page.waitForURL(/customers/);
+  assert.deepEqual(lost.dialogs, ["مشتری پیدا نشد"]);
+
+  const { page, dialogs } = await open("customer_view", { store, answers: [false] });
+  await page.click("#callCustomerBtn");
+  assert.deepEqual(dialogs, ["کدام شماره؟\n1) 0912 111\n2) 0912 222"]);
+  // the list has changed under the open page: it stays with its customer
+  await page.evaluate(() => {
+    const all = JSON.parse(localStorage.getItem("customers")!);
+    localStorage.setItem("customers", JSON.stringify(all.slice(1)));
+    dispatchEvent(new Event("pelmaro-data-changed"));
+  });
+  await page.click("#editCustomerBtn");
+  await page.waitForURL(/customers/);
+  assert.equal(await page.evaluate(() => localStorage.getItem("viewCustomer")), "0");
+});
