@@ -96,21 +96,30 @@ function softDeleteCustomer(customer?: Customer | null, indexHint?: number): Tra
   const refId = id || `idx_${indexHint ?? Date.now()}`;
   return moveToTrash("customer", refId, { customer, indexHint }, customer.name || "مشتری", () => {
     const customers = AppDB.list<Customer>("customers");
-    const gone = id ? null : findWithoutId(customers, customer, indexHint);
+    // older imports could give two customers one id: only the one meant goes, and the account stays with the other
+    const ofId = id ? customers.filter((one) => text(one?.id) === id) : customers;
+    const gone = id && ofId.length === 1 ? ofId[0] : findAlike(customers, ofId, customer, indexHint);
     AppDB.setSync(
       "customers",
-      customers.filter((one) => (id ? text(one?.id) !== id : one !== gone)),
+      customers.filter((one) => one !== gone),
     );
-    voidLedgerForCustomer(id);
+    if (!id || ofId.length < 2) voidLedgerForCustomer(id);
   });
 }
 
-function findWithoutId(customers: Customer[], wanted: Customer, indexHint?: number): Customer | undefined {
+function findAlike(
+  customers: Customer[],
+  among: Customer[],
+  wanted: Customer,
+  indexHint?: number,
+): Customer | undefined {
   const same = (...fields: ("name" | "phone" | "address")[]) => {
     return (one?: Customer) => !!one && fields.every((field) => text(one[field]) === text(wanted[field]));
   };
   const hinted = customers[indexHint ?? -1];
-  return same("name", "phone")(hinted) ? hinted : customers.find(same("name", "phone", "address"));
+  return hinted && among.includes(hinted) && same("name", "phone")(hinted)
+    ? hinted
+    : among.find(same("name", "phone", "address"));
 }
 
 function softDeleteInvoice(invoice?: Invoice | null): TrashEntry | null {

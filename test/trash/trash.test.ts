@@ -82,6 +82,13 @@ test("a customer's rows follow it out and back; one without an id is found by wh
   }
 });
 
+test("of two customers with one id only the one meant is deleted, and the other keeps the account", () => {
+  const [ali, sara] = ["علی", "سارا"].map((name) => ({ id: "c1", name, phone: "" }));
+  seed({ customers: [ali, sara], ledger: [row("a", { customerId: "c1" })] });
+  AppTrash.softDeleteCustomer(sara, 1);
+  assert.deepEqual([stored("customers"), active()], [[ali], ["a"]]);
+});
+
 test("money leaves the account with its document or payment, and comes back", () => {
   const customer = { id: "c1", name: "رضا", phone: "" };
   const document = { customerId: "c1", scheduledAt: "2025-01-01", date: "2025-01-01" };
