@@ -212,6 +212,21 @@ test("what a guest paid stays paid once the job has a customer", () => {
   assert.equal(stored<Payment[]>("payments")[0]!.customerId, "c1");
 });
 
+test("a job that goes over to another customer leaves the first one's money, not his discount", () => {
+  open({ customers: [reza, { id: "c2", name: "مریم" }], jobs: [job("j", 1000)] });
+  const share = { type: "job", refId: "j", amount: 600, settlement: "discount", remainBefore: 1000 } as const;
+  Accounting.recordPayment("c1", { amount: 600, allocations: [share] });
+  const moved = job("j", 1000, { customerId: "c2" });
+  AppDB.setSync("jobs", [moved]);
+  Accounting.recordChargeForJob(moved);
+  assert.deepEqual(
+    ["c1", "c2"].map((id) => Accounting.quickCustomerNet({ id })),
+    [-600, 1000],
+  );
+  AppDB.setSync("jobs", [moved, job("k", 700)]);
+  assert.equal(Accounting.applyCustomerCredit("c1"), 600);
+});
+
 test("a payment that cannot be stored leaves nothing behind", () => {
   open({ jobs: [job("j", 1000)] });
   Accounting.syncChargesFromDocuments(reza);

@@ -12,6 +12,7 @@ import {
 } from "./documents.ts";
 import { activeLedger, addEntry, change, changed, chargesOf, reviveRow, voidRow } from "./entries.ts";
 import { documentsNamed, paidByDocument } from "./paid.ts";
+import { releaseDocumentsOfOthers } from "./shares.ts";
 import { records, touch, touchGroups } from "./store.ts";
 import { ANON, dayOf, idText, isNobody, parseNum, refKey, sum, todayISO } from "./values.ts";
 
@@ -44,7 +45,10 @@ export function syncChargesFromDocuments(customer: CustomerRef): boolean {
       }
     }
     adopt(customerId, invoices);
-    if (!isNobody(customerId)) claimPayments(customerId, live);
+    if (!isNobody(customerId)) {
+      claimPayments(customerId, live);
+      releaseDocumentsOfOthers(customerId);
+    }
     return true;
   }, false);
 }

@@ -122,7 +122,10 @@ export const syncInvoicePaidFlags = (customerId?: unknown): boolean =>
     const invoices = customerId ? invoicesForCustomer({ id: idText(customerId) }) : records("savedInvoices");
     for (const invoice of invoices) {
       if (!invoice) continue;
-      const { paid, discount } = paidOnRef(invoiceOwner(invoice), "invoice", invoice.id);
+      const owner = invoiceOwner(invoice);
+      const { paid, discount } = paidOnRef(owner, "invoice", invoice.id);
+      // without an account the invoice itself keeps what was paid on it
+      if (!owner && !paid && !discount) continue;
       const status = payStatusFromAmounts(invoice.total, paid, discount);
       mark("savedInvoices", invoice, { paidAmount: paid, settledDiscount: discount, status });
     }

@@ -1,6 +1,6 @@
 import { TOLERANCE } from "../../common/money.ts";
 import type { LedgerEntry, Payment, PaymentAllocation } from "../../common/records.ts";
-import { type DocumentType, documentsComplete, findDocument } from "./documents.ts";
+import { type DocumentType, documentOwner, documentsComplete, findDocument } from "./documents.ts";
 import { activeLedger, change, changed, voidRow } from "./entries.ts";
 import { documentsNamed, type PaymentLike } from "./paid.ts";
 import { records, replaceRecords, touch } from "./store.ts";
@@ -36,13 +36,25 @@ const isOldAdjustment = (row: LedgerEntry): boolean =>
   !row.refId &&
   /تعدیل بستانکاری|تبدیل به انعام/.test(row.note ?? "");
 
+/** Documents that have gone over to somebody else leave their discounts behind, and their payments as credit. */
+export function releaseDocumentsOfOthers(customerId: string): void {
+  const isOthers: Gone = (type, id) =>
+    (type === "invoice" || type === "job") &&
+    !!findDocument(type, id) &&
+    documentOwner(type, id) !== customerId;
+  const rows = activeLedger(customerId);
+  for (const row of rows) if (row.type === "discount" && isOthers(row.refType, row.refId)) voidRow(row);
+  cutPayments(rows, isOthers, true);
+}
+
 /** Cuts the shares of gone documents out of these payment rows, and out of the records behind them. */
-export function cutPayments(rows: readonly LedgerEntry[], gone: Gone): void {
+export function cutPayments(rows: readonly LedgerEntry[], gone: Gone, keepMoney = false): void {
   const cut = new Map<LedgerEntry, number>();
   for (const row of rows) {
     if (row.type !== "payment" || row.voided || !concerns(row, gone)) continue;
     const amount = parseNum(row.amount);
     const rest = without(row, amount, gone);
+    if (keepMoney) rest.amount = amount;
     cut.set(row, amount - rest.amount);
     if (rest.amount <= TOLERANCE) {
       voidRow(row);
