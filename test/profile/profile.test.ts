@@ -114,6 +114,43 @@ test("a payment is changed, moved to the trash, and deleted for good", async () 
   assert.deepEqual(await stored("payments"), []);
 });
 
+test("a payment on one invoice, its rest forgiven", async () => {
+  const { page, dialogs, stored } = await open("customer_view", { store });
+  await page.click("[data-tab=invoices]");
+  await page.click(".inv-card", { button: "right" });
+  const amount = page.locator("#invPayAmount");
+  assert.deepEqual([await amount.inputValue(), await amount.isDisabled()], ["500,000", true]);
+  await page.getByText("تسویه کل مبلغ").click();
+  await amount.fill("400000");
+  await page.getByText("مابقی تخفیف داده شد").click();
+  await page.getByRole("button", { name: "ذخیره" }).click();
+  await page.waitForFunction(() => !document.querySelector("#invPayOverlay"));
+  assert.deepEqual(dialogs, ["پرداخت ثبت شد."]);
+  assert.match(await page.innerText(".inv-card"), /تسویه با تخفیف/);
+  assert.equal(active(await stored("ledger"), "discount")[0]?.amount, 100_000);
+  const [payment] = await stored<Payment[]>("payments");
+  assert.deepEqual([payment?.amount, payment?.note, payment?.method], [400_000, "پرداخت فاکتور 7", "cash"]);
+});
+
+test("the photographed slip goes to the media store and stays with its payment", async () => {
+  const { page, stored } = await open("customer_view", { store });
+  const photo = { name: "slip.png", mimeType: "image/png", buffer: await page.screenshot() };
+  await page.click("#newPaymentBtn");
+  await page.fill("#paymentAmount", "50000");
+  await page.setInputFiles("#paymentOverlay input[type=file]", photo);
+  await page.getByRole("button", { name: "تأیید" }).click();
+  await page.waitForSelector("#paymentOverlay .proof-picture[src^=blob]");
+  await page.getByText("ثبت واریزی").last().click();
+  await page.waitForFunction(() => !document.querySelector("#paymentOverlay"));
+  const [payment] = await stored<Payment[]>("payments");
+  assert.match(payment?.proofImage ?? "", /^media:/);
+  assert.equal(active(await stored("ledger"), "payment")[0]?.proofImage, payment?.proofImage);
+  await page.click("[data-tab=payments]");
+  await page.click("#tabContent .proof-picture[src^=blob]");
+  await page.waitForSelector("#pelmaroMediaViewer");
+  assert.equal(await page.locator("#editPayOverlay").count(), 0);
+});
+
 test("the profile finds its customer, and calls him", async () => {
   const lost = await open("customer_view", { store: { ...store, viewCustomer: "2" } });
   await lost.page.waitForURL(/customers/);

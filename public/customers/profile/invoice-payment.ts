@@ -1,6 +1,6 @@
 import { html } from "lit-html";
 import { todayUtc } from "../../common/jalali.ts";
-import { formatNumber } from "../../common/money.ts";
+import { formatNumber, toman } from "../../common/money.ts";
 import type { Invoice } from "../../common/records.ts";
 import { AppDB } from "../../core/db.ts";
 import { type DocumentPayment, openDocumentPayment } from "../document-payment.ts";
@@ -28,7 +28,7 @@ export function openSettleForm(invoiceId: string, settled?: () => void): void {
     ...common(remain),
     sheet: "settleOverlay",
     heading: "تسویه فاکتور",
-    info: html`فاکتور <b>${invoice.number ?? ""}</b><br>مانده قابل تسویه: <b>${grouped(remain)} تومان</b>`,
+    info: html`فاکتور <b>${invoice.number ?? ""}</b><br>مانده قابل تسویه: <b>${toman(remain)}</b>`,
     amountLabel: "مبلغ را وارد کنید",
     amountHint: "مبلغ (تومان)",
     restQuestion: "مبلغ کمتر از مانده است. کدام؟",

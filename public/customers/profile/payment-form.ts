@@ -120,7 +120,7 @@ const settlementChoice = (
 const excessChoice = () => html`
   <div class="card excess-box">
     <p>مبلغ اضافه <b>${toman(left())}</b> چطور ثبت شود؟</p>
-    ${excessOption("tip", html`انعام / اضافه (از بدهی <b>کم نمیشود</b>)`)}
+    ${excessOption("tip", html`انعام / اضافه (از بدهی کم <b>نمیشود</b>)`)}
     ${excessOption("credit", "بستانکار مشتری (از مانده کم میشود)")}
   </div>`;
 

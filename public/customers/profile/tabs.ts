@@ -1,11 +1,13 @@
 import { html, render } from "lit-html";
+import { keyed } from "lit-html/directives/keyed.js";
+import { unsafeHTML } from "lit-html/directives/unsafe-html.js";
 import { formatDate } from "../../common/jalali.ts";
 import { toman } from "../../common/money.ts";
-import { published } from "../../common/publish.ts";
-import type { Invoice, Job, Payment } from "../../common/records.ts";
+import type { Invoice, Job, MediaItem, Payment } from "../../common/records.ts";
 import { setText } from "../../common/texts.ts";
 import { Accounting } from "../../core/accounting.ts";
 import { AppDB } from "../../core/db.ts";
+import { hydrateMediaThumbs, mediaListHtml, openMediaViewer } from "../../media/media-viewer.ts";
 import { onLongPress } from "../../shell/long-press.ts";
 import { openPage } from "../../shell/pages.ts";
 import { methodLabel } from "../payments.ts";
@@ -17,6 +19,7 @@ import {
   jobPayBadge,
   jobStatusBadge,
 } from "./badges.ts";
+import { openInvoicePayForm } from "./invoice-payment.ts";
 import {
   actions,
   customer,
@@ -42,7 +45,11 @@ export function bindTabs(): void {
   for (const button of document.querySelectorAll<HTMLElement>("[data-tab]")) {
     button.onclick = () => switchTab(button.dataset.tab as Tab);
   }
-  onLongPress(content(), ".inv-card", (card, x, y) => actions.invoiceMenu?.(card.dataset.id!, x, y));
+  onLongPress(content(), ".inv-card", (card, x, y) => {
+    const id = card.dataset.id!;
+    if (actions.invoiceMenu) actions.invoiceMenu(id, x, y);
+    else openInvoicePayForm(id);
+  });
 }
 
 export function switchTab(tab: Tab): void {
@@ -55,6 +62,7 @@ export function switchTab(tab: Tab): void {
 
 export function renderTab(): void {
   render(TABS[currentTab](), content());
+  void hydrateMediaThumbs(content());
 }
 
 const empty = (text: string, hint: string) => html`<p class="empty">${text}<br>${hint}</p>`;
@@ -102,7 +110,7 @@ const invoiceCard = (invoice: Invoice) => html`
     </div>
     ${
       invoice.media?.length
-        ? html`<button
+        ? html`${thumbs(invoice.media)}<button
             class="btn-neutral"
             type="button"
             @click=${(event: Event) => {
@@ -113,6 +121,13 @@ const invoiceCard = (invoice: Invoice) => html`
         : ""
     }
   </article>`;
+
+/** The thumbnails get their pictures later, outside the template: other ones must not take over the elements. */
+const thumbs = (media: MediaItem[]) =>
+  keyed(
+    media.map((item) => item.mediaId ?? item.name).join(),
+    html`<div @click=${(event: Event) => event.stopPropagation()}>${unsafeHTML(mediaListHtml(media, { size: 40 }))}</div>`,
+  );
 
 export function openInvoicePage(id: string): void {
   setText("viewInvoiceId", id);
@@ -161,7 +176,5 @@ function allocationHint({ allocations, invoiceId }: Payment): string {
 
 function showProof(event: Event, proof: string): void {
   event.stopPropagation();
-  const dataUrl = (event.target as HTMLImageElement).src || proof;
-  const show = published<(item: unknown) => void>("openMediaViewer");
-  show?.({ kind: "image", name: "مدرک پرداخت", dataUrl });
+  openMediaViewer({ kind: "image", name: "مدرک پرداخت", dataUrl: proof });
 }
