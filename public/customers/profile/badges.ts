@@ -18,14 +18,14 @@ const state = (key: string, label: string, cls: string): State => ({ key, label,
 
 const MERGED = state("merged", "مبلغ با کار یکی شده", "inv-merged");
 const NO_AMOUNT = state("none", "بدون مبلغ", "st-progress");
-const PAID_WITH_DISCOUNT = state("paid_discount", "تسویه با تخفیف", "inv-paid-discount");
-const PAID = state("paid", "تسویه شده", "inv-paid");
-const PARTIAL = state("partial", "پرداخت جزئی", "st-progress");
-const UNPAID = state("unpaid", "پرداختنشده", "inv-overdue");
+export const PAID_WITH_DISCOUNT = state("paid_discount", "تسویه با تخفیف", "inv-paid-discount");
+export const PAID = state("paid", "تسویه شده", "inv-paid");
+export const PARTIAL = state("partial", "پرداخت جزئی", "st-progress");
+export const UNPAID = state("unpaid", "پرداختنشده", "inv-overdue");
 
-const CLOSED = state("closed", "بسته", "inv-paid");
-const OVERDUE = state("overdue", "سررسید گذشته", "inv-overdue");
-const OPEN = state("open", "باز / در موعد", "inv-open");
+export const CLOSED = state("closed", "بسته", "inv-paid");
+export const OVERDUE = state("overdue", "سررسید گذشته", "inv-overdue");
+export const OPEN = state("open", "باز / در موعد", "inv-open");
 
 const amounts = (invoice: Invoice) => {
   const total = Accounting.parseNum(invoice.total);
@@ -64,7 +64,7 @@ export function invoiceStatusInfo(invoice: Invoice): State {
   return [PAID, PAID_WITH_DISCOUNT, PARTIAL].includes(pay) ? pay : invoiceDueInfo(invoice);
 }
 
-const badge = ({ label, cls }: Pick<State, "label" | "cls">, title = "") =>
+export const badge = ({ label, cls }: Pick<State, "label" | "cls">, title = "") =>
   html`<span class="status-badge ${cls}" title=${title}>${label}</span>`;
 
 export const invoicePayBadge = (invoice: Invoice) => badge(invoicePayInfo(invoice), "وضعیت پرداخت");

@@ -4,12 +4,11 @@ import { unsafeHTML } from "lit-html/directives/unsafe-html.js";
 import { formatDate } from "../../common/jalali.ts";
 import { toman } from "../../common/money.ts";
 import type { Invoice, Job, MediaItem, Payment } from "../../common/records.ts";
-import { setText } from "../../common/texts.ts";
 import { Accounting } from "../../core/accounting.ts";
 import { AppDB } from "../../core/db.ts";
+import { viewInvoice } from "../../invoices/builders/open.ts";
 import { hydrateMediaThumbs, mediaListHtml, openMediaViewer } from "../../media/media-viewer.ts";
 import { onLongPress } from "../../shell/long-press.ts";
-import { openPage } from "../../shell/pages.ts";
 import { methodLabel } from "../payments.ts";
 import { proofPicture } from "../proof.ts";
 import {
@@ -98,7 +97,7 @@ const invoiceCard = (invoice: Invoice) => html`
   <article
     class="list-card inv-card ${invoiceStatusInfo(invoice).cls}"
     data-id=${invoice.id}
-    @click=${() => openInvoicePage(invoice.id)}
+    @click=${() => viewInvoice(invoice.id)}
   >
     <div>
       <b>${invoice.title || `فاکتور #${invoice.number || formatDate(invoice.date)}`}</b>
@@ -128,11 +127,6 @@ const thumbs = (media: MediaItem[]) =>
     media.map((item) => item.mediaId ?? item.name).join(),
     html`<div @click=${(event: Event) => event.stopPropagation()}>${unsafeHTML(mediaListHtml(media, { size: 40 }))}</div>`,
   );
-
-export function openInvoicePage(id: string): void {
-  setText("viewInvoiceId", id);
-  openPage("invoice_view");
-}
 
 function paymentsTab() {
   const payments = newestFirst(customerPayments(), (payment) => payment.date);

@@ -16,6 +16,12 @@ export function editInvoice(id: string): void {
   openPage(classic ? "invoice_nostalgic" : "invoice_select", { edit: "1" });
 }
 
+/** Opens a saved invoice as it prints. */
+export function viewInvoice(id: string): void {
+  setText("viewInvoiceId", id);
+  openPage("invoice_view");
+}
+
 /** The unsaved invoice that a builder shows in the invoice view. */
 export type Preview = Invoice & {
   /** The saved invoice that is being edited; the way back goes on with it. */
@@ -24,8 +30,7 @@ export type Preview = Invoice & {
 
 export function openPreview(preview: Preview): void {
   sessionStorage.setItem("previewInvoice", JSON.stringify(preview));
-  setText("viewInvoiceId", preview.id);
-  openPage("invoice_view");
+  viewInvoice(preview.id);
 }
 
 /** From the preview back to the builder that sent it, with everything as it was. */

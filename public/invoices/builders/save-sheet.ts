@@ -4,13 +4,12 @@ import type { Invoice } from "../../common/records.ts";
 import { closeSheet, openSheet } from "../../common/sheets.ts";
 import type { JobAmountProposal, LinkChoice } from "../../core/accounting.ts";
 import { isShipped, openPage } from "../../shell/pages.ts";
+import { askJobAmount } from "../job-amount-sheet.ts";
 import { jobQuestion, newInvoiceId, saveInvoice as store } from "../save.ts";
 import { dropDraft } from "./draft.ts";
 import { currentRecord, page } from "./page.ts";
 
 /** Saving: the menu, and the question how the invoice bears on its job's amount. */
-
-const CHOICES: LinkChoice[] = ["add", "replace", "keep"];
 
 export function openSaveMenu(): void {
   const element = document.getElementById("saveSheet")!;
@@ -59,45 +58,21 @@ function finish(record: Invoice, choice?: LinkChoice): void {
 export const leaveForList = (): void => openPage(isShipped("invoices_list") ? "invoices_list" : "app");
 
 function openJobRaiseSheet(record: Invoice, proposal: JobAmountProposal): void {
-  const element = document.getElementById("jobRaiseSheet")!;
-  let choice: LinkChoice = "keep";
-  const confirmJobRaiseSave = () => {
-    const picked = element.querySelector<HTMLInputElement>("[name=jobRaiseChoice]:checked")?.value;
-    choice = CHOICES.find((one) => one === picked) ?? "add";
-    closeSheet(element);
-  };
   const job = faDigits(proposal.current);
   const invoice = faDigits(proposal.invTotal);
-  const options: Record<LinkChoice, [heading: string, text: unknown]> = {
-    add: [
-      "اضافه به مبلغ کار",
-      html`مبلغ جدید کار: <b>${faDigits(proposal.amountIfAdd)} تومان</b><br><small>کار ${job} + فاکتور ${invoice}</small>`,
-    ],
-    replace: ["جایگزین مبلغ کار", html`مبلغ کار دقیقاً ${faDigits(proposal.amountIfReplace)} تومان شود`],
-    keep: ["ثبت جداگانه در حساب مشتری", html`مانده مشتری = کار (${job}) + فاکتور (${invoice}) جداگانه`],
-  };
-  // drawn anew each time, so that "add" is the one selected
-  draw("", element);
-  draw(
-    html`
-      <div class="sheet" role="dialog" aria-label="نحوه اعمال مبلغ فاکتور روی کار">
-        <div class="sheet-top"><h2>نحوه اعمال مبلغ فاکتور روی کار</h2></div>
-        <div class="sheet-body">
-          <p id="jobRaiseDesc">مبلغ فعلی کار: <b>${job} تومان</b><br>مبلغ این فاکتور: <b>${invoice} تومان</b></p>
-          ${CHOICES.map(
-            (value) => html`
-              <label class="choice">
-                <input type="radio" name="jobRaiseChoice" value=${value} ?checked=${value === "add"}>
-                <span><b>${options[value][0]}</b><br>${options[value][1]}</span>
-              </label>`,
-          )}
-        </div>
-        <div class="sheet-actions">
-          <button class="btn-primary" type="button" @click=${confirmJobRaiseSave}>ذخیره</button>
-          <button class="btn-neutral" type="button" @click=${() => closeSheet(element)}>انصراف</button>
-        </div>
-      </div>`,
-    element,
+  askJobAmount(
+    {
+      title: "نحوه اعمال مبلغ فاکتور روی کار",
+      about: html`مبلغ فعلی کار: <b>${job} تومان</b><br>مبلغ این فاکتور: <b>${invoice} تومان</b>`,
+      options: {
+        add: [
+          "اضافه به مبلغ کار",
+          html`مبلغ جدید کار: <b>${faDigits(proposal.amountIfAdd)} تومان</b><br><small>کار ${job} + فاکتور ${invoice}</small>`,
+        ],
+        replace: ["جایگزین مبلغ کار", html`مبلغ کار دقیقاً ${faDigits(proposal.amountIfReplace)} تومان شود`],
+        keep: ["ثبت جداگانه در حساب مشتری", html`مانده مشتری = کار (${job}) + فاکتور (${invoice}) جداگانه`],
+      },
+    },
+    (choice) => finish(record, choice),
   );
-  openSheet(element, () => finish(record, choice));
 }
