@@ -3,7 +3,6 @@ import type { Invoice, Payment, PaymentAllocation } from "../common/records.ts";
 import { Accounting } from "../core/accounting.ts";
 import { AppDB } from "../core/db.ts";
 import { isRealCustomer } from "../invoices/invoice.ts";
-import { movePayments } from "../invoices/move-payments.ts";
 
 /**
  * The one place that writes, edits and removes a receipt: its `Payment` record and its rows in the ledger change
@@ -105,7 +104,7 @@ function claimInvoices(customerId: string, allocations: readonly PaymentAllocati
     if (!invoice || isRealCustomer(Accounting.invoiceOwner(invoice))) return true;
     const claimed = { ...invoice, customerId, customerIds: [customerId] };
     const invoices = AppDB.list<Invoice>("savedInvoices").map((one) => (one === invoice ? claimed : one));
-    return AppDB.setSync("savedInvoices", invoices) && movePayments(invoice, claimed);
+    return AppDB.setSync("savedInvoices", invoices);
   });
 }
 

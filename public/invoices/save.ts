@@ -2,7 +2,6 @@ import { newId, takenIn } from "../common/ids.ts";
 import type { Invoice } from "../common/records.ts";
 import { Accounting, type JobAmountProposal, type LinkChoice } from "../core/accounting.ts";
 import { AppDB } from "../core/db.ts";
-import { movePayments } from "./move-payments.ts";
 import { changeSettings, loadSettings } from "./settings.ts";
 
 /** The one way an invoice gets into the store and the account; both builders and the link sheet take it. */
@@ -21,10 +20,7 @@ export function jobQuestion(invoice: Invoice): JobAmountProposal | null {
  */
 export function saveInvoice(invoice: Invoice, choice?: LinkChoice): Invoice | null {
   const before = AppDB.findById<Invoice>("savedInvoices", invoice.id);
-  const saved = AppDB.atomically(() => {
-    const stored = Accounting.saveInvoice(invoice, choice);
-    return stored && (!before || movePayments(before, stored)) ? stored : null;
-  });
+  const saved = Accounting.saveInvoice(invoice, choice);
   if (saved) advanceCounter(saved, !before);
   return saved;
 }

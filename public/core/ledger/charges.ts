@@ -11,9 +11,10 @@ import {
   jobsForCustomer,
 } from "./documents.ts";
 import { activeLedger, addEntry, change, changed, chargesOf, reviveRow, voidRow } from "./entries.ts";
-import { documentsNamed, paidByDocument } from "./paid.ts";
+import { documentsNamed, type PaymentLike, paidByDocument } from "./paid.ts";
+import { recordPayment } from "./payments.ts";
 import { releaseDocumentsOfOthers } from "./shares.ts";
-import { records, touch, touchGroups } from "./store.ts";
+import { derived, records, touchGroups } from "./store.ts";
 import { ANON, dayOf, idText, isNobody, parseNum, refKey, sum, todayISO } from "./values.ts";
 
 /** Keeps one charge row for each document in step with what the document charges. */
@@ -62,25 +63,53 @@ function adopt(customerId: string, invoices: readonly Invoice[]): void {
 
 /** What was paid on a document while it was nobody's follows it to its customer, who would otherwise owe it again. */
 function claimPayments(customerId: string, live: ReadonlySet<string>): void {
+  const isLive = (payment: PaymentLike) => {
+    const documents = documentsPaid(payment);
+    return documents.length > 0 && documents.every((key) => live.has(key));
+  };
   const paidByNobody = paidByDocument(ANON);
-  if (!paidByNobody.size || ![...live].some((key) => paidByNobody.has(key))) return;
-  const claimed = new Map<string, LedgerEntry>();
-  for (const row of activeLedger(ANON)) {
-    const shares = (row.allocations ?? []).map((share) => refKey(share.type, share.refId));
-    const documents = shares.length ? shares : [...documentsNamed(row)];
-    if (!documents.length || !documents.every((key) => live.has(key))) continue;
+  if (paidByNobody.size && [...live].some((key) => paidByNobody.has(key))) {
+    claimRows(customerId, activeLedger(ANON).filter(isLive));
+  }
+  for (const payment of unbookedPayments().filter(isLive)) {
+    // booking one payment comes by here for the others
+    if (payment.customerId) continue;
+    payment.customerId = customerId;
+    payment.ledgerId = `led_${payment.id}`;
+    touchGroups("payments");
+    recordPayment(customerId, { ...payment, id: payment.ledgerId, paymentId: payment.id, tipAmount: 0 });
+  }
+}
+
+const documentsPaid = (payment: PaymentLike): string[] =>
+  payment.allocations?.length
+    ? payment.allocations.map((share) => refKey(share.type, share.refId))
+    : [...documentsNamed(payment)];
+
+function claimRows(customerId: string, rows: readonly LedgerEntry[]): void {
+  if (!rows.length) return;
+  const claimed = new Set(rows.map((row) => idText(row.paymentId)));
+  for (const row of rows) {
     changed(row);
     row.customerId = customerId;
-    claimed.set(idText(row.paymentId), row);
   }
-  if (!claimed.size) return;
   touchGroups("ledger");
   for (const payment of records("payments")) {
     if (!payment || !claimed.has(idText(payment.id))) continue;
     payment.customerId = customerId;
-    touch("payments");
+    touchGroups("payments");
   }
 }
+
+/** Receipts on invoices that have no customer: the ledger has no rows for them, the invoice itself says what is paid. */
+const unbookedPayments = derived(["payments"], () => {
+  const candidates = records("payments").filter(
+    (payment) => payment && !payment.customerId && !payment.ledgerId,
+  );
+  if (!candidates.length) return candidates;
+  const booked = new Set(activeLedger(ANON).map((row) => idText(row.paymentId)));
+  return candidates.filter((payment) => !booked.has(idText(payment.id)));
+});
 
 function chargeOfJob(job: Job): Charge {
   const billed = sum(findInvoicesForJob(job.id), (invoice) => invoice.total);
