@@ -2,10 +2,9 @@ import { setText, takeText } from "../common/texts.ts";
 import { giveCustomersIds } from "../customers/lookup.ts";
 import { openPage } from "../shell/pages.ts";
 import { startScreen } from "../shell/screen.ts";
-import { openNewAppointment, openNewJob } from "./form.ts";
 import { startList } from "./list.ts";
 import { isFilter } from "./listing.ts";
-import { openJobProfile } from "./profile.ts";
+import { loadSheets, openJobProfile, openNewAppointment, openNewJob } from "./on-demand.ts";
 import { renameOldStatuses } from "./record.ts";
 
 startScreen(() => {
@@ -17,6 +16,7 @@ startScreen(() => {
   document.getElementById("newJob")!.onclick = () => openNewJob();
   document.getElementById("backHome")!.onclick = () => openPage("app");
   followAddress(address);
+  setTimeout(loadSheets, 100);
 });
 
 /** Opens what a link asks for: a job, or a new job or appointment for a day and a customer. */

@@ -2,10 +2,9 @@ import { html, nothing, type TemplateResult } from "lit-html";
 import { recordList } from "../common/record-list.ts";
 import type { Job } from "../common/records.ts";
 import { AppDB } from "../core/db.ts";
-import { openJobMenu } from "./job-menu.ts";
 import { FILTERS, type JobFilter, listedJobs, matchesSearch, SORTS } from "./listing.ts";
+import { openJobMenu, openJobProfile } from "./on-demand.ts";
 import { jobPayState, PAY_BADGES } from "./pay-state.ts";
-import { openJobProfile } from "./profile.ts";
 import {
   amountOf,
   displayCustomer,

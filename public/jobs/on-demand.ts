@@ -1,0 +1,10 @@
+/** The form, the profile and the job menu: a bundle of their own, which arrives once the list stands. */
+
+export const loadSheets = () => import("./sheets.ts");
+
+export const openNewJob = async (customerId?: string) => (await loadSheets()).openNewJob(customerId);
+export const openNewAppointment = async (customerId?: string) =>
+  (await loadSheets()).openNewAppointment(customerId);
+export const openJobProfile = async (id: string) => (await loadSheets()).openJobProfile(id);
+export const openJobMenu = async (id: string, x: number, y: number) =>
+  (await loadSheets()).openJobMenu(id, x, y);

@@ -1,0 +1,3 @@
+export { openNewAppointment, openNewJob } from "./form.ts";
+export { openJobMenu } from "./job-menu.ts";
+export { openJobProfile } from "./profile.ts";
