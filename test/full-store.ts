@@ -13,7 +13,7 @@ const WORK = [
 ];
 const STATUSES = ["todo", "inprogress", "done", "done", "done", "postponed", "cancelled"] as const;
 
-export function fullStore({ customers: count = 800, jobsEach = 2.5, invoicesEach = 3.125 } = {}) {
+export function fullStore({ customers: count = 500, jobsEach = 2.5, invoicesEach = 3.125 } = {}) {
   const random = seeded(7);
   const pick = <T>(list: readonly T[]): T => list[Math.floor(random() * list.length)]!;
   const day = () => {
