@@ -1,0 +1,38 @@
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import { open, useBrowser } from "../browser.ts";
+
+useBrowser();
+
+test("a new version drops the offline copy and reloads once; without a network it waits", async () => {
+  const { page, context } = await open("app", { store: { pelmaro_asset_ver: "" } });
+  await page.waitForURL(/app\.html\?_cb=\d+$/);
+  await page.reload();
+  await page.waitForTimeout(200);
+  const met = () => page.evaluate(() => localStorage.getItem("pelmaro_asset_ver"));
+  assert.equal(await met(), await page.evaluate(() => (globalThis as any).AppCache.version));
+
+  await page.evaluate(() => {
+    localStorage.setItem("pelmaro_asset_ver", "old");
+    sessionStorage.removeItem("pelmaro_asset_reloading");
+  });
+  await context.addInitScript({
+    content: 'Object.defineProperty(navigator, "onLine", { value: false })',
+  });
+  await page.reload();
+  await page.waitForTimeout(200);
+  assert.equal(await met(), "old");
+});
+
+test("a soft refresh draws the page from what is stored now", async () => {
+  const { page } = await open("app", { store: { jobs: [{ id: "a" }] } });
+  await page.addScriptTag({
+    content: `
+      AppDB.get("jobs");
+      localStorage.setItem("jobs", '[{"id":"b"}]');
+      function renderAll() { throw new Error("broken"); }
+      function render() { document.title = AppDB.get("jobs")[0].id; }`,
+  });
+  assert.equal(await page.evaluate(() => (globalThis as any).AppCache.softRefresh("test")), true);
+  assert.equal(await page.title(), "b");
+});
