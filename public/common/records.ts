@@ -37,9 +37,22 @@ export interface MediaItem {
 export type JobStatus = "todo" | "inprogress" | "postponed" | "done" | "cancelled" | "new";
 export type PayStatus = "paid" | "paid_discount" | "partial" | "unpaid";
 
-export interface WorkDayAssignment {
+/** How a worker was there on a day: by the day, or by the clock. */
+export interface Presence {
+  dayType?: "full" | "half" | "hours";
+  mode?: "day" | "time";
+  from?: string;
+  to?: string;
+  hours?: number;
+}
+
+export interface WorkDayAssignment extends Presence {
   workerId: string;
   workerName?: string;
+  amount?: Amount;
+  /** "new" asks for a fixed amount of the worker for the whole job. */
+  fixedMode?: "new" | "auto" | "keep";
+  wantFixed?: boolean;
   [field: string]: unknown;
 }
 
@@ -50,6 +63,14 @@ export interface WorkDay {
   assignments?: WorkDayAssignment[];
   workerIds?: string[];
   note?: string;
+  from?: string;
+  to?: string;
+  hours?: number;
+  /** Of days stored before there were assignments: it holds for all their workers. */
+  dayType?: string | null;
+  /** The day belongs to this record of a worker's attendance. */
+  fromWorkerAttendance?: boolean;
+  attendanceId?: string;
   [field: string]: unknown;
 }
 
@@ -248,6 +269,28 @@ export interface Worker {
   createdAt?: string;
   sortOrder?: number;
   isSelf?: boolean;
+  /** The mark of the user's own worker in older records. */
+  selfProfile?: boolean;
+}
+
+/** One worked day of one worker. */
+export interface AttendanceRecord extends Presence {
+  id: string;
+  date: string;
+  ranges?: { from: string; to: string; hours?: number }[] | null;
+  amount?: Amount;
+  /** The day is paid by the worker's fixed amount for its job. */
+  fixedForJob?: boolean;
+  /** Overtime money of the day, entered by hand. */
+  otAmount?: Amount;
+  jobMode?: "none" | "single" | "today" | "one";
+  jobId?: string;
+  jobIds?: string[];
+  jobTitle?: string;
+  /** Marks of a record that a job's work log wrote. */
+  fromJobWorklog?: boolean;
+  workDayId?: string;
+  note?: string;
 }
 
 export interface Profile {
@@ -257,6 +300,9 @@ export interface Profile {
   firstName?: string;
   lastName?: string;
   tagline?: string;
+  role?: string;
+  phone?: string;
+  phones?: string[];
   avatar?: string;
   subscription?: string;
   loggedIn?: boolean;

@@ -1,7 +1,7 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { formatIsoFa } from "../common/jalali.ts";
-import type { Job, Worker } from "../common/records.ts";
-import { AppDB } from "../core/db.ts";
+import type { Job } from "../common/records.ts";
+import { workerNames } from "../workers/store.ts";
 import {
   openJobEditAddress,
   openJobEditCustomer,
@@ -37,7 +37,7 @@ export function jobFacts(job: Job): TemplateResult {
 
 /** How much each worker was on the job. */
 export function attendanceStats(job: Job): TemplateResult {
-  const workers = new Map(AppDB.list<Worker>("workers").map((worker) => [String(worker.id), worker.name]));
+  const workers = workerNames();
   const rows = attendanceOf(job);
   return html`<h3>کارکرد نیروها</h3>
     ${

@@ -10,10 +10,15 @@ export const redraw = { list: () => {}, profile: () => {} };
 let profileId: string | null = null;
 /** The job as it was when its profile opened; the profile's cancel goes back to it. */
 let snapshot: Job | null = null;
+let openings = 0;
 
 export const profileJob = (): Job | null => findJob(profileId);
 
+/** Another number each time that a profile opens: what a section remembers lasts as long. */
+export const profileOpening = (): number => openings;
+
 export function startProfile(job: Job): void {
+  openings++;
   profileId = job.id;
   snapshot = structuredClone(job);
 }
@@ -30,15 +35,25 @@ export function changeProfileJob(change: (job: Job) => void): boolean {
 }
 
 /**
- * To be called after a money action on the profile's job (a payment, a settlement, an invoice's choice). What it did
- * to the job stays when the profile is cancelled: the customer's account holds the other half of it.
+ * To be called after a money action on the profile's job (a payment, a settlement, an invoice's choice, a logged
+ * day). What it did to the job stays when the profile is cancelled: the customer's account or the workers' attendance
+ * holds the other half of it. `also` names further fields that the action wrote.
  */
-export function keepMoneyAction(): void {
+export function keepMoneyAction(...also: (keyof Job)[]): void {
   const job = profileJob();
   if (!job || !snapshot) return;
-  const { amount, contractPrice, customerId, guestName, guestPhone } = job;
-  Object.assign(snapshot, { amount, contractPrice, customerId, guestName, guestPhone });
+  for (const field of [...MONEY_FIELDS, ...also]) Object.assign(snapshot, { [field]: job[field] });
 }
+
+const MONEY_FIELDS = [
+  "amount",
+  "contractPrice",
+  "customerId",
+  "guestName",
+  "guestPhone",
+  "workDays",
+  "workerFixedPay",
+] as const satisfies (keyof Job)[];
 
 /** Puts the job back as it was. The paid figures are the ledger's and stay. */
 export function restoreSnapshot(): boolean {

@@ -1,4 +1,174 @@
-import type { Job } from "../common/records.ts";
+import { html, nothing, type TemplateResult } from "lit-html";
+import { keyed } from "lit-html/directives/keyed.js";
+import { live } from "lit-html/directives/live.js";
+import { ref } from "lit-html/directives/ref.js";
+import { type DateSelects, fillDateSelects, readDateSelects } from "../common/date-picker.ts";
+import { formatIsoFa, todayLocal } from "../common/jalali.ts";
+import type { Job, WorkDay, WorkDayAssignment, Worker } from "../common/records.ts";
+import { DAY_END, DAY_START, hoursBetween } from "../workers/attendance.ts";
+import { loadWorkersList, workerNames } from "../workers/store.ts";
+import { ensureWorkDays, logDay, removeDay } from "./day-log.ts";
+import { fixedPayArea } from "./fixed-pay.ts";
+import { isAppointment } from "./record.ts";
+import { changeProfileJob, keepMoneyAction, profileJob, profileOpening, redraw } from "./screen-state.ts";
+import { normalizeDayAssignments } from "./workdays.ts";
+import { fixedPayOf } from "./workers-pay.ts";
+import { assignmentOf, byTheHour, type WorkerRow, WorklogForm } from "./worklog-rows.ts";
+
+const DAY: DateSelects = ["wlYear", "wlMonth", "wlDay"];
+const END: DateSelects = ["profEndYear", "profEndMonth", "profEndDay"];
+
+let form = new WorklogForm();
+let formOf = "";
 
 /** The log of the job's days and who worked on them. */
-export const workLog = (_job: Job): unknown => null;
+export function workLog(job: Job): TemplateResult | null {
+  const done = job.status === "done";
+  if (isAppointment(job) || !(done || job.status === "inprogress")) return null;
+  startForm(job);
+  return html`<div id="worklogSection">${keyed(
+    form,
+    html`
+    <h3 id="worklogSectionTitle">${done ? "ثبت نیرو و تاریخ پایان (انجام شد)" : "ثبت روزهای کار (در حال انجام)"}</h3>
+    <div class="field"><span class="field-label">تاریخ حضور در کار (شمسی)</span>${selects(DAY, fillWorklogJalali)}</div>
+    <div class="field"><span class="field-label">نیروها — کامل / نصف / ساعتی (مثل پروفایل نیرو)</span>
+      <div id="worklogWorkers">${workerRows(job)}</div></div>
+    <label class="field"><span class="field-label">توضیح (اختیاری)</span>
+      <input id="worklogNote" placeholder="مثلاً سیمکشی طبقه اول" .value=${live(form.note)}
+        @input=${(event: Event) => (form.note = typedIn(event))}></label>
+    <button class="btn-primary wide" type="button" @click=${addWorkLogDay}>＋ ثبت این روز</button>
+    <div id="worklogList">${dayList(job)}</div>
+    ${done ? endDateBox(job) : nothing}`,
+  )}</div>`;
+}
+
+/** The form lasts while the profile is open on one status; the note outlives a change of status. */
+function startForm(job: Job): void {
+  const wanted = `${profileOpening()} ${job.status}`;
+  if (wanted === formOf) return;
+  const sameOpening = formOf.startsWith(`${profileOpening()} `);
+  const { note } = form;
+  form = new WorklogForm(job.workerIds);
+  if (sameOpening) form.note = note;
+  formOf = wanted;
+}
+
+const typedIn = (event: Event) => (event.target as HTMLInputElement).value;
+
+// dates
+
+const selects = (ids: DateSelects, fill: (element?: Element) => void, changed?: () => void) =>
+  html`<div class="row" @change=${changed ?? nothing} ${ref(fill)}>${ids.map((id) => html`<select id=${id}></select>`)}</div>`;
+
+/** Fills the selects as soon as they are on the page, once. */
+const filler = (ids: DateSelects, date: () => string) => (element?: Element) => {
+  if (element) queueMicrotask(() => fillDateSelects(ids, date(), 2, 3));
+};
+const endOf = (job: Job | null) => job?.scheduledEnd || job?.completedAt || todayLocal();
+const fillWorklogJalali = filler(DAY, todayLocal);
+const fillProfEndJalali = filler(END, () => endOf(profileJob()));
+
+function endDateBox(job: Job): TemplateResult {
+  const store = () => {
+    const date = readDateSelects(END);
+    changeProfileJob((changed) =>
+      Object.assign(changed, { scheduledEnd: date, completedAt: date, endUnknown: false }),
+    );
+  };
+  return html`<div id="profileEndDateBox" class="field">
+    <span class="field-label">تاریخ پایان کار (شمسی)</span>
+    ${keyed(endOf(job), selects(END, fillProfEndJalali, store))}
+    <p class="muted">با «انجام شد» تاریخ پایان ثبت میشود.</p></div>`;
+}
+
+// workers
+
+const DAY_TYPES = { full: "کامل", half: "نصف", hours: "ساعتی" } as const;
+type DayType = keyof typeof DAY_TYPES;
+
+function workerRows(job: Job): unknown {
+  const workers = loadWorkersList();
+  if (!workers.length) return html`<p class="muted">نیرویی ثبت نشده</p>`;
+  return workers.map((worker) => workerRow(job, worker, form.row(worker)));
+}
+
+function workerRow(job: Job, worker: Worker, row: WorkerRow): TemplateResult {
+  const toggle = () => {
+    row.ticked = !row.ticked;
+    if (row.ticked) byTheHour(worker, row);
+    redraw.profile();
+  };
+  const choose = (dayType: DayType) => () => {
+    Object.assign(row, { ticked: true, dayType });
+    redraw.profile();
+  };
+  return html`<div class="worker-row ${row.ticked ? "ticked" : ""}">
+    <div class="row">
+      <label class="choice"><input type="checkbox" .checked=${live(row.ticked)} @change=${toggle}>
+        <span>${worker.name || "نیرو"}${worker.payType === "hourly" ? html` <small>(ساعتی)</small>` : nothing}</span></label>
+      ${Object.entries(DAY_TYPES).map(
+        ([type, label]) => html`<button type="button" class="tab-btn ${type === row.dayType ? "active" : ""}"
+          aria-pressed=${type === row.dayType} @click=${choose(type as DayType)}>${label}</button>`,
+      )}
+    </div>
+    ${row.ticked && row.dayType === "hours" ? timeLine(row) : nothing}
+    ${row.ticked ? fixedPayArea(job, worker, row, form) : nothing}
+  </div>`;
+}
+
+function timeLine(row: WorkerRow): TemplateResult {
+  const time = (label: string, end: "from" | "to") => html`<label class="row">${label}
+    <input type="time" .value=${live(row[end])} @change=${(event: Event) => {
+      row[end] = typedIn(event);
+      redraw.profile();
+    }}></label>`;
+  return html`<div class="row times">${time("از", "from")}${time("تا", "to")}
+    <b>${hoursBetween(row.from || DAY_START, row.to || DAY_END)}س</b></div>`;
+}
+
+const readWorklogAssignments = (job: Job): WorkDayAssignment[] =>
+  loadWorkersList()
+    .filter((worker) => form.row(worker).ticked)
+    .map((worker) => assignmentOf(worker, form.row(worker), fixedPayOf(job, worker.id) > 0));
+
+// days
+
+function addWorkLogDay(): void {
+  const job = profileJob();
+  if (!job) return;
+  const assignments = readWorklogAssignments(job);
+  if (!assignments.length && !confirm("نیرویی انتخاب نشده. فقط روز بدون نیرو ثبت شود؟")) return;
+  const entry = { date: readDateSelects(DAY), assignments, note: form.note.trim() };
+  if (!changeProfileJob((changed) => logDay(changed, entry))) return;
+  // the log shows on a job in progress only, so cancelling must not put the status back
+  if (job.status === "inprogress") keepMoneyAction("status");
+  else keepMoneyAction();
+  form.note = "";
+  form.clearFixed();
+  redraw.profile();
+}
+
+function removeWorkLogDay(day: WorkDay): void {
+  if (changeProfileJob((job) => removeDay(job, day))) keepMoneyAction();
+}
+
+function dayList(job: Job): unknown {
+  const days = [...ensureWorkDays(job)].sort((a, b) => (a.date < b.date ? 1 : a.date > b.date ? -1 : 0));
+  if (!days.length) return html`<p class="muted">هنوز روزی ثبت نشده</p>`;
+  const names = workerNames();
+  return days.map((day) => {
+    const workers = normalizeDayAssignments(day).map(
+      (one) => `${names.get(String(one.workerId)) || one.workerId} ${presence(one)}`,
+    );
+    return html`<div class="row spread logged-day">
+      <div><b>${formatIsoFa(day.date)}</b>
+        <small>${workers.join("، ") || "بدون نیرو"}${day.note ? ` · ${day.note}` : ""}</small></div>
+      <button class="btn-danger" type="button" @click=${() => removeWorkLogDay(day)}>حذف</button></div>`;
+  });
+}
+
+function presence({ dayType, hours, from, to }: WorkDayAssignment): string {
+  if (dayType !== "hours") return dayType === "half" ? "(نصف)" : "(کامل)";
+  const span = from || to ? ` ${from || "?"}–${to || "?"}${hours ? ` ${hours}س` : ""}` : "";
+  return `(${hours ?? 0}س)${span}`;
+}

@@ -1,0 +1,73 @@
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import type { Job } from "../../public/common/records.ts";
+import { open, useBrowser } from "../browser.ts";
+
+useBrowser();
+
+const workers = [
+  { id: "w1", name: "حسین", wage: 1_200_000 },
+  { id: "w2", name: "علی", payType: "hourly", wage: 100_000 },
+];
+const job = { id: "j1", title: "سیم کشی", kind: "job", status: "inprogress", workerIds: ["w1"] };
+
+test("days are logged one after the other, and cancelling the profile keeps them", async () => {
+  const { page, stored } = await open("jobs", { query: "open=j1", store: { workers, jobs: [job] } });
+  const profile = page.locator("#jobProfile");
+  const log = profile.getByText("＋ ثبت این روز");
+  assert.ok(await profile.getByLabel("حسین").isChecked());
+  await profile.getByLabel("علی").check();
+  await profile.getByLabel("تا", { exact: true }).fill("12:00");
+  await profile.getByPlaceholder("مثلاً سیمکشی طبقه اول").fill("طبقه اول");
+  await log.click();
+  await profile.getByText("حسین (کامل)، علی (4س) 08:00–12:00 4س · طبقه اول").waitFor();
+  await page.selectOption("#wlDay", "19");
+  await log.click();
+  await profile.getByText("1404/3/19").waitFor();
+  assert.match(await page.locator("#jobWorkerCostBox").innerText(), /۳٬۲۰۰٬۰۰۰ ت/);
+
+  await profile.getByText("انصراف").click();
+  const days = (await stored<Job[]>("jobs"))[0]?.workDays?.map(({ date, note }) => [date, note]);
+  assert.deepEqual(days, [
+    ["2025-06-09", ""],
+    ["2025-06-10", "طبقه اول"],
+  ]);
+  assert.equal((await stored("workerAttendance_w2")).length, 2);
+});
+
+test("a fixed amount is set, changed and removed without logging a day", async () => {
+  const { page, stored, dialogs } = await open("jobs", { query: "open=j1", store: { workers, jobs: [job] } });
+  const profile = page.locator("#jobProfile");
+  const save = profile.getByText("ثبت مبلغ ثابت");
+  const onJob = async () => (await stored<Job[]>("jobs"))[0]?.workerFixedPay;
+  await profile.getByLabel("مبلغ ثابت این کار").check();
+  await save.click();
+  await profile.getByPlaceholder("فقط عدد — جداکننده هزارگان").pressSequentially("1500000");
+  await save.click();
+  assert.deepEqual(await onJob(), { w1: 1_500_000 });
+  await profile.locator(".fixed-pay").getByText("ویرایش").click();
+  await profile.getByPlaceholder("مبلغ جدید").fill("2000000");
+  await save.click();
+  assert.deepEqual(await onJob(), { w1: 2_000_000 });
+  await profile.getByText("حذف مبلغ ثابت").click();
+  await profile.getByLabel("مبلغ ثابت این کار").waitFor();
+  assert.deepEqual(await onJob(), {});
+  assert.deepEqual(dialogs, [
+    "مبلغ ثابت را بهصورت عدد وارد کنید.",
+    "مبلغ ثابت ۱٬۵۰۰٬۰۰۰ تومان ثبت شد.",
+    "مبلغ ثابت ۲٬۰۰۰٬۰۰۰ تومان ثبت شد.",
+    "مبلغ ثابت ۲٬۰۰۰٬۰۰۰ تومان حذف شود؟\nروزهای این کار برای این نیرو به روزمزد/ساعتی برمیگردند.",
+    "مبلغ ثابت حذف شد.",
+  ]);
+});
+
+test("a job marked done takes its end date from the log", async () => {
+  const { page, stored } = await open("jobs", {
+    query: "open=j1",
+    store: { jobs: [{ ...job, status: "done", completedAt: "2025-06-10" }] },
+  });
+  await page.getByText("نیرویی ثبت نشده", { exact: true }).last().waitFor();
+  await page.selectOption("#profEndDay", "18");
+  const [{ scheduledEnd, completedAt, endUnknown }] = await stored("jobs");
+  assert.deepEqual([scheduledEnd, completedAt, endUnknown], ["2025-06-08", "2025-06-08", false]);
+});

@@ -1,0 +1,180 @@
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import type { AttendanceRecord, Job, WorkDayAssignment, Worker } from "../../public/common/records.ts";
+import { AppDB } from "../../public/core/db.ts";
+import { changeJob } from "../../public/jobs/change.ts";
+import { logDay, removeDay } from "../../public/jobs/day-log.ts";
+import { findJob } from "../../public/jobs/record.ts";
+import { estimateAttWage, fixedPayOf, jobWorkerCosts, setFixedPay } from "../../public/jobs/workers-pay.ts";
+import { assignmentOf, WorklogForm } from "../../public/jobs/worklog-rows.ts";
+import { alerts, phone, seed, stored } from "../store.ts";
+
+const worker = (id: string, fields: Partial<Worker> = {}): Worker => ({ id, name: id, wage: 100, ...fields });
+const job = (fields: Partial<Job> = {}): Job => ({ id: "j1", title: "سیم کشی", status: "todo", ...fields });
+const there = (workerId: string, fields: Partial<WorkDayAssignment> = {}): WorkDayAssignment => ({
+  workerId,
+  dayType: "full",
+  mode: "day",
+  from: "08:00",
+  to: "17:00",
+  hours: 8,
+  amount: 0,
+  fixedMode: "auto",
+  ...fields,
+});
+const log = (date: string, assignments: WorkDayAssignment[], note = "") =>
+  changeJob("j1", (changed) => logDay(changed, { date, assignments, note }));
+const attendance = (id: string) => stored<AttendanceRecord[] | null>(`workerAttendance_${id}`) ?? [];
+
+test("a logged day is each worker's attendance; logged again, it is written over", () => {
+  seed({ workers: [worker("a"), worker("b")], jobs: [job()] });
+  log("2025-06-10", [there("a"), there("b", { dayType: "half", hours: 4 })], "طبقه اول");
+  const [day] = findJob("j1")!.workDays!;
+  assert.deepEqual([day?.hours, day?.workerIds, findJob("j1")?.status], [12, ["a", "b"], "inprogress"]);
+  const [record] = attendance("b");
+  assert.deepEqual(record, {
+    id: `a_wl_${day!.id}_b`,
+    date: "2025-06-10",
+    from: "08:00",
+    to: "17:00",
+    hours: 4,
+    dayType: "half",
+    mode: "day",
+    amount: 0,
+    jobMode: "one",
+    jobId: "j1",
+    jobIds: ["j1"],
+    jobTitle: "سیم کشی",
+    fromJobWorklog: true,
+    workDayId: day!.id,
+    note: "طبقه اول",
+  });
+
+  // overtime entered on the worker's profile outlives the change
+  AppDB.setSync("workerAttendance_b", [{ ...record, otAmount: 50 }]);
+  log("2025-06-10", [there("b")]);
+  const days = findJob("j1")!.workDays!;
+  assert.deepEqual(
+    days.map(({ id, note, workerIds, dayType }) => [id, note, workerIds, dayType]),
+    [[day!.id, "", ["b"], null]],
+  );
+  assert.deepEqual(attendance("a"), []);
+  assert.deepEqual(
+    attendance("b").map(({ id, hours, otAmount }) => [id, hours, otAmount]),
+    [[record!.id, 8, 50]],
+  );
+
+  changeJob("j1", (changed) => removeDay(changed, days[0]!));
+  assert.deepEqual([findJob("j1")?.workDays, attendance("b"), findJob("j1")?.status], [[], [], "inprogress"]);
+});
+
+test("records of the worker's own profile are neither doubled nor removed", () => {
+  const own = { id: "a_1", date: "2025-06-10", jobMode: "single", jobId: "j1", jobIds: ["j1"], hours: 10 };
+  const other = { id: "a_2", date: "2025-06-10", jobId: "j2", jobIds: ["j2"], hours: 3 };
+  const day = { id: "wd_att_a_1_j1", date: "2025-06-10", assignments: [there("a", { attendanceId: "a_1" })] };
+  seed({
+    workers: [worker("a"), worker("b")],
+    // days stored by older versions may lack an id
+    jobs: [job({ workDays: [day, { date: "2025-06-09", workerIds: ["a"] } as never] })],
+    workerAttendance_a: [own, other],
+  });
+  log("2025-06-10", [there("a"), there("b")]);
+  assert.deepEqual(attendance("a"), [own, other]);
+  assert.equal(attendance("b").length, 1);
+  assert.equal(findJob("j1")?.workDays?.[0]?.assignments?.[0]?.attendanceId, "a_1");
+  for (const one of findJob("j1")!.workDays!) changeJob("j1", (changed) => removeDay(changed, one));
+  assert.deepEqual([findJob("j1")?.workDays, attendance("a"), attendance("b")], [[], [own, other], []]);
+});
+
+test("which amount a logged day is paid by", async (t) => {
+  const asks = { fixedMode: "new", amount: 700 } as const;
+  const cases: [string, Partial<Worker>, number, Partial<WorkDayAssignment>, [number, boolean], number][] = [
+    ["the daily wage", {}, 0, {}, [0, false], 0],
+    ["the job's fixed amount", {}, 500, {}, [500, true], 500],
+    ["a new fixed amount", {}, 0, asks, [700, true], 700],
+    ["by the job: the worker's usual amount", { payType: "per_job" }, 0, {}, [100, true], 100],
+    ["by the job, without any amount", { payType: "per_job", wage: 0 }, 0, {}, [0, false], 0],
+  ];
+  for (const [name, fields, held, assignment, [amount, fixed], onJob] of cases) {
+    await t.test(name, () => {
+      seed({ workers: [worker("a", fields)], jobs: [job(held ? { workerFixedPay: { a: held } } : {})] });
+      log("2025-06-10", [there("a", assignment)]);
+      const [record] = attendance("a");
+      assert.deepEqual([record?.amount, !!record?.fixedForJob], [amount, fixed]);
+      assert.equal(fixedPayOf(findJob("j1")!, "a"), onJob);
+    });
+  }
+});
+
+test("a fixed amount reaches every day of the worker on the job, and only those", () => {
+  const day = (id: string, jobId: string) => ({ id, date: "2025-06-10", jobId, amount: 5 });
+  seed({ workers: [worker("a")], jobs: [job()], workerAttendance_a: [day("1", "j1"), day("2", "j2")] });
+  changeJob("j1", (changed) => setFixedPay(changed, "a", 900));
+  assert.deepEqual(attendance("a"), [{ ...day("1", "j1"), amount: 900, fixedForJob: true }, day("2", "j2")]);
+  changeJob("j1", (changed) => setFixedPay(changed, "a", 0));
+  assert.deepEqual(findJob("j1")?.workerFixedPay, {});
+  assert.deepEqual(attendance("a")[0], { id: "1", date: "2025-06-10", jobId: "j1", fixedForJob: false });
+});
+
+test("a full store keeps neither the day nor any attendance of it", () => {
+  seed({ workers: [worker("a"), worker("b")], jobs: [job()] });
+  phone.limit = phone.size() + 500;
+  assert.equal(log("2025-06-10", [there("a"), there("b")]), null);
+  assert.deepEqual([findJob("j1")?.workDays, attendance("a"), attendance("b")], [undefined, [], []]);
+  assert.equal(alerts.length, 1);
+});
+
+test("hours of a row: a day has eight, a span without a sound end too", () => {
+  const hours = (fields: object) => {
+    const form = new WorklogForm();
+    return assignmentOf(worker("a"), Object.assign(form.row(worker("a")), fields), false).hours;
+  };
+  assert.equal(hours({}), 8);
+  assert.equal(hours({ dayType: "half" }), 4);
+  assert.equal(hours({ dayType: "hours", from: "08:00", to: "10:20" }), 2.3);
+  assert.equal(hours({ dayType: "hours", from: "22:00", to: "06:00" }), 8);
+});
+
+test("what a presence costs, by kind of pay", () => {
+  const half = there("a", { dayType: "half", hours: 4 });
+  const span = there("a", { dayType: "hours", mode: "time", hours: 4 });
+  const cases: [Partial<Worker>, WorkDayAssignment, number][] = [
+    [{}, there("a"), 100],
+    [{ wage: "1,000" }, half, 500],
+    [{}, span, 50],
+    [{ payType: "hourly" }, there("a"), 800],
+    [{ payType: "monthly", wage: 3000 }, there("a"), 100],
+    [{ payType: "custom" }, there("a", { amount: 70 }), 70],
+    [{ payType: "custom" }, half, 50],
+    [{ payType: "per_job" }, there("a"), 0],
+    [{ wage: -5 }, there("a"), 0],
+  ];
+  for (const [fields, presence, cost] of cases)
+    assert.equal(estimateAttWage(worker("a", fields), presence), cost, JSON.stringify([fields, presence]));
+});
+
+test("the workers' cost: a fixed amount counts once, a deleted worker not at all", () => {
+  const day = (n: number, ...assignments: WorkDayAssignment[]) => ({
+    id: `d${n}`,
+    date: `2025-06-0${n}`,
+    assignments,
+  });
+  seed({ workers: [worker("a"), worker("b"), worker("c", { payType: "per_job" })] });
+  const costs = jobWorkerCosts(
+    job({
+      workerFixedPay: { b: 900 },
+      workDays: [
+        day(1, there("a"), there("b"), there("gone")),
+        day(2, there("c", { amount: 70 }), there("b"), there("a", { dayType: "half", hours: 4 })),
+      ],
+    }),
+  );
+  assert.deepEqual(
+    costs.map(({ worker, count, hours, cost }) => [worker.id, count, hours, cost]),
+    [
+      ["a", 2, 12, 150],
+      ["b", 2, 16, 900],
+      ["c", 1, 8, 70],
+    ],
+  );
+});
