@@ -1,7 +1,19 @@
+import { html } from "lit-html";
 import { isoToJalaliParts, JALALI_MONTHS, jalaliMonthDays, jalaliPartsToIso, todayLocal } from "./jalali.ts";
 
 /** The ids of a picker's three selects: year, month, day. */
 export type DateSelects = readonly [year: string, month: string, day: string];
+
+/** The form field of a picker; `fillDateSelects` gives it its date. */
+export const dateField = (label: string, [year, month, day]: DateSelects) => html`
+  <div class="field">
+    <span class="field-label">${label}</span>
+    <div class="row">
+      <select id=${day} aria-label="روز"></select>
+      <select id=${month} aria-label="ماه"></select>
+      <select id=${year} aria-label="سال"></select>
+    </div>
+  </div>`;
 
 const select = (id: string) => document.getElementById(id) as HTMLSelectElement | null;
 

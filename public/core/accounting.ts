@@ -8,8 +8,10 @@ import {
   convertCreditToTip,
   convertDiscountToDebt,
   deleteBonus,
+  discountBalance,
   discountsForCustomer,
   recordBonus,
+  recordDiscount,
   voidDiscount,
 } from "./ledger/credit.ts";
 import {
@@ -142,6 +144,8 @@ export const Accounting = {
   convertBonusToCredit,
   convertCreditToTip,
   deleteBonus,
+  recordDiscount,
+  discountBalance,
   voidDiscount,
   convertDiscountToDebt,
   discountsForCustomer,

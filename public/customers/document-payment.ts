@@ -1,5 +1,5 @@
 import { html } from "lit-html";
-import { type DateSelects, fillDateSelects, readDateSelects } from "../common/date-picker.ts";
+import { type DateSelects, dateField, fillDateSelects, readDateSelects } from "../common/date-picker.ts";
 import { formatNumber, parseNumber } from "../common/money.ts";
 import { drawSheet } from "../common/panel.ts";
 import { closeSheet } from "../common/sheets.ts";
@@ -127,14 +127,6 @@ export function openDocumentPayment(choice: DocumentPayment): () => void {
           </label>`,
       )}
     </div>`;
-  const selects = () => html`
-    <div class="field">
-      <span class="field-label">${choice.dateLabel}</span>
-      <div class="row">
-        ${[...dateIds].reverse().map((id, i) => html`<select id=${id} aria-label=${["روز", "ماه", "سال"][i]!}></select>`)}
-      </div>
-    </div>`;
-
   const draw = () =>
     drawSheet(
       sheet,
@@ -153,7 +145,7 @@ export function openDocumentPayment(choice: DocumentPayment): () => void {
           >
         </label>
         ${remain && state.amount > 0 && state.amount < remain ? restChoice() : ""}
-        ${selects()}
+        ${dateField(choice.dateLabel, dateIds)}
         <label class="field">
           <span class="field-label">روش پرداخت</span>
           <select id="${prefix}Method">

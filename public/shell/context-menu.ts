@@ -9,6 +9,8 @@ const OPTIONS = "button, a, [data-action], [data-fm-action], .ctx-item, .menu-it
 const CARDS =
   ".card, .grid-card, .compact-card, .list-card, .folder-card, .item-card, .job-card, .job-list-item, .customer-card, .worker-card, .inv-card";
 const MARGIN = 10;
+/** A tap's click comes within this time of its start. */
+const TAP_MS = 500;
 
 const menus = () => [...document.querySelectorAll<HTMLElement>(MENUS)];
 
@@ -48,7 +50,12 @@ export function startContextMenu(): void {
   const whenOpen = (rule: (event: Event) => void) => (event: Event) => {
     if (menus().some(isOpen)) rule(event);
   };
-  const hideOutside = whenOpen((event) => inside(event.target, MENUS) || hideContextMenu());
+  let closedAt = Number.NEGATIVE_INFINITY;
+  const hideOutside = whenOpen((event) => {
+    if (inside(event.target, MENUS)) return;
+    hideContextMenu();
+    if (["touchstart", "mousedown"].includes(event.type)) closedAt = event.timeStamp;
+  });
   const listen = (name: string, listener: (event: Event) => void) =>
     document.addEventListener(name, listener, { capture: true, passive: true });
 
@@ -60,6 +67,17 @@ export function startContextMenu(): void {
       // on the next turn: the option's own action still reads what the menu was opened for
       if (option && inside(option, `${MENUS}, ${BUILT_MENUS}`)) setTimeout(hideContextMenu);
     }),
+  );
+  // the tap that closes a menu does nothing else: it would open whatever lies under the finger
+  document.addEventListener(
+    "click",
+    (event) => {
+      if (event.timeStamp - closedAt > TAP_MS) return;
+      closedAt = Number.NEGATIVE_INFINITY;
+      event.preventDefault();
+      event.stopPropagation();
+    },
+    { capture: true },
   );
   window.addEventListener("resize", whenOpen(hideContextMenu));
 

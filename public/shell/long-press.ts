@@ -3,6 +3,8 @@ export interface LongPress {
   after?: number;
   /** How far a finger may stray, in pixels. */
   slack?: number;
+  /** Controls inside a row whose press stays their own. */
+  except?: string;
 }
 
 /**
@@ -14,14 +16,15 @@ export function onLongPress(
   list: HTMLElement,
   rows: string,
   held: (row: HTMLElement, x: number, y: number) => void,
-  { after = 450, slack = 12 }: LongPress = {},
+  { after = 450, slack = 12, except }: LongPress = {},
 ): void {
   let timer: ReturnType<typeof setTimeout> | undefined;
   let start = { x: 0, y: 0 };
   /** The press has opened its menu; its end is no tap. */
   let done = false;
 
-  const rowOf = (target: EventTarget | null) => (target as Element).closest<HTMLElement>(rows);
+  const rowOf = (target: EventTarget | null) =>
+    except && (target as Element).closest(except) ? null : (target as Element).closest<HTMLElement>(rows);
   const stop = () => clearTimeout(timer);
   const open = (row: HTMLElement, x: number, y: number) => {
     stop();

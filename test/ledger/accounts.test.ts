@@ -154,6 +154,39 @@ test("credit pays the oldest debts first, and turns into a tip and back", () => 
   assert.deepEqual(lines(), { early: [1900, 1900, "paid"], late: [700, 100, "partial"] });
 });
 
+test("a whole balance is forgiven on the oldest open lines, as far as it goes", () => {
+  const jobs = [job("a", 300), job("b", 500, { scheduledAt: "2025-01-02" })];
+  const credit = { id: "p", customerId: "c1", type: "payment", amount: 200, date: "2025-01-01" };
+  const lost = { id: "x", customerId: "c1", type: "charge", refType: "job", refId: "x", amount: 400 };
+  const cases: [records: Record<string, unknown>, forgiven: [on: string | undefined, amount: number][]][] = [
+    [
+      { jobs },
+      [
+        ["a", 300],
+        ["b", 500],
+      ],
+    ],
+    [
+      { jobs, ledger: [credit] },
+      [
+        ["a", 300],
+        ["b", 300],
+      ],
+    ],
+    // the job behind the debt cannot be read
+    [{ jobs: "[{", ledger: [lost] }, [[undefined, 400]]],
+  ];
+  for (const [records, forgiven] of cases) {
+    open(records);
+    Accounting.discountBalance(reza, "2025-06-10");
+    assert.deepEqual(
+      rows("discount").map((row) => [row.refId, row.amount]),
+      forgiven,
+    );
+    assert.equal(Accounting.quickCustomerNet(reza), 0);
+  }
+});
+
 test("a deleted document takes only its own share of a payment, in the ledger and in the receipts", () => {
   const share = (type: "job" | "invoice", refId: string, amount: number) => ({ type, refId, amount });
   const pay = (id: string, amount: number, allocations: Payment["allocations"]) => {

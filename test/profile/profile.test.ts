@@ -118,6 +118,7 @@ test("a payment on one invoice, its rest forgiven", async () => {
   const { page, dialogs, stored } = await open("customer_view", { store });
   await page.click("[data-tab=invoices]");
   await page.click(".inv-card", { button: "right" });
+  await page.getByRole("button", { name: "ثبت / اصلاح پرداخت" }).click();
   const amount = page.locator("#invPayAmount");
   assert.deepEqual([await amount.inputValue(), await amount.isDisabled()], ["500,000", true]);
   await page.getByText("تسویه کل مبلغ").click();

@@ -1,7 +1,17 @@
 import { TOLERANCE } from "../../common/money.ts";
 import type { LedgerEntry } from "../../common/records.ts";
-import type { CustomerRef } from "./documents.ts";
-import { activeLedger, addEntry, change, changed, followUp, voidEntry, voidRow } from "./entries.ts";
+import type { CustomerRef, DocumentType } from "./documents.ts";
+import {
+  activeLedger,
+  addEntry,
+  book,
+  change,
+  changed,
+  followUp,
+  type NewEntry,
+  voidEntry,
+  voidRow,
+} from "./entries.ts";
 import { calcCustomerFinance, getChargeLines } from "./finance.ts";
 import { documentsNamed, syncAllPaidFlags } from "./paid.ts";
 import { records, touch } from "./store.ts";
@@ -118,11 +128,14 @@ export const convertBonusToCredit = (bonusId: string): LedgerEntry | null =>
     return tip;
   }, null);
 
-/** Turns free credit, all of it without an amount, into one tip; answers how much there was to turn. */
-export function convertCreditToTip(customerId: unknown, amount?: unknown): number {
+/**
+ * Turns free credit, all of it without an amount, into one tip; answers how much there was to turn, or null when the
+ * store refused.
+ */
+export function convertCreditToTip(customerId: unknown, amount?: unknown): number | null {
   if (isNobody(customerId)) return 0;
   const id = idText(customerId);
-  return change(() => {
+  return change<number | null>(() => {
     const asked = parseNum(amount);
     const wanted = Math.round(asked > 0 ? asked : calcCustomerFinance({ id }, { light: true }).credit);
     let left = wanted;
@@ -142,7 +155,7 @@ export function convertCreditToTip(customerId: unknown, amount?: unknown): numbe
       followUp(() => void syncAllPaidFlags(id));
     }
     return taken.size ? converted : 0;
-  }, 0);
+  }, null);
 }
 
 function shrink(payment: LedgerEntry, take: number): void {
@@ -169,6 +182,47 @@ function raiseTips(taken: ReadonlyMap<LedgerEntry, number>): void {
 }
 
 export const deleteBonus = (bonusId: unknown): boolean => voidEntry(bonusId);
+
+/** Forgives part of what the customer owes on one document. */
+export const recordDiscount = (
+  customerId: string,
+  amount: number,
+  refType: DocumentType,
+  refId: string,
+  date: string,
+): LedgerEntry | null =>
+  change<LedgerEntry | null>(() => {
+    const discount = forgive({ customerId, amount, refType, refId, date, note: "تبدیل مانده به تخفیف" });
+    followUp(() => void syncAllPaidFlags(customerId));
+    return discount;
+  }, null);
+
+/** Forgives all that the customer owes, oldest lines first; answers how much that was, null when the store refused. */
+export const discountBalance = (customer: CustomerRef, date: string): number | null =>
+  change<number | null>(() => {
+    const customerId = idText(customer?.id);
+    const { net, openLines } = calcCustomerFinance(customer);
+    const common = { customerId, date, note: "تخفیف مانده حساب" };
+    let left = net;
+    for (const { type: refType, refId, remain } of openLines) {
+      if (left <= 0) break;
+      const amount = Math.min(remain, left);
+      forgive({ ...common, amount, refType, refId });
+      left -= amount;
+    }
+    // a debt that no document stands behind
+    if (left > 0.5) forgive({ ...common, amount: Math.round(left) }, "bal");
+    followUp(() => void syncAllPaidFlags(customerId));
+    return Math.max(0, net);
+  }, null);
+
+function forgive(discount: Omit<NewEntry, "type">, ending = fourSigns()): LedgerEntry {
+  let id = `led_disc_${Date.now()}_${ending}`;
+  while (book().ids.has(id)) id = `led_disc_${Date.now()}_${fourSigns()}`;
+  return addEntry({ ...discount, type: "discount", id });
+}
+
+const fourSigns = (): string => Math.random().toString(36).slice(2, 6);
 
 export const voidDiscount = (discountId: string): LedgerEntry | null =>
   endDiscount(discountId, (note) => `${note} · حذفشده`);

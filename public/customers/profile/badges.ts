@@ -69,6 +69,7 @@ export const badge = ({ label, cls }: Pick<State, "label" | "cls">, title = "") 
 
 export const invoicePayBadge = (invoice: Invoice) => badge(invoicePayInfo(invoice), "وضعیت پرداخت");
 export const invoiceDueBadge = (invoice: Invoice) => badge(invoiceDueInfo(invoice), "وضعیت فاکتور");
+export const invoiceStatusBadge = (invoice: Invoice) => badge(invoiceStatusInfo(invoice));
 export const jobPayBadge = (job: Job) => badge(PAY_BADGES[jobPayState(job)], "وضعیت پرداخت");
 
 const JOB_STATUSES: Record<string, [label: string, cls: string]> = {

@@ -1,13 +1,13 @@
 import { html, type TemplateResult } from "lit-html";
 import { formatDate } from "../../common/jalali.ts";
 import { faDigits, toman } from "../../common/money.ts";
-import { drawSheet } from "../../common/panel.ts";
 import type { Invoice, Job } from "../../common/records.ts";
 import { closeSheet } from "../../common/sheets.ts";
 import { Accounting, type DocumentType } from "../../core/accounting.ts";
 import { editInvoice } from "../../invoices/builders/open.ts";
 import { invoiceDueBadge, invoicePayBadge, jobStatusBadge } from "./badges.ts";
 import { customer, customerInvoices, customerJobs, newestFirst, refresh, showJobDetail } from "./page.ts";
+import { showPanel } from "./panel.ts";
 
 /** Everything the customer was charged for: his invoices, then his jobs. */
 
@@ -26,15 +26,10 @@ export function openChargesPanel(): void {
   const body =
     invoices.length + jobs.length
       ? html`
-          <p>جمع: <b>${toman(sum)}</b> · ${faDigits(invoices.length)} فاکتور · ${faDigits(jobs.length)} کار</p>
+          <p class="field">جمع: <b>${toman(sum)}</b> · ${faDigits(invoices.length)} فاکتور · ${faDigits(jobs.length)} کار</p>
           ${invoices.map(invoiceCard)} ${jobs.map(jobCard)}`
       : html`<p class="empty">فاکتور یا کاری ثبت نشده.</p>`;
-  drawSheet(
-    "chargesOverlay",
-    "فاکتورها و کارها",
-    html`<div id="chargesListBody">${body}</div>`,
-    html`<button class="btn-neutral" type="button" @click=${() => closeSheet("chargesOverlay")}>بستن</button>`,
-  );
+  showPanel("chargesOverlay", "فاکتورها و کارها", html`<div id="chargesListBody">${body}</div>`);
 }
 
 const invoiceCard = (invoice: Invoice) =>

@@ -1,12 +1,13 @@
 import { html } from "lit-html";
 import { formatDate } from "../../common/jalali.ts";
 import { faDigits, toman } from "../../common/money.ts";
-import { drawSheet } from "../../common/panel.ts";
 import type { Job } from "../../common/records.ts";
 import { closeSheet } from "../../common/sheets.ts";
 import { Accounting } from "../../core/accounting.ts";
 import { jobPayBadge, jobStatusBadge } from "./badges.ts";
-import { actions, customer, customerJobs, newestFirst, refresh, showJobDetail } from "./page.ts";
+import { editJob } from "./job-form.ts";
+import { customer, customerJobs, newestFirst, refresh } from "./page.ts";
+import { showPanel } from "./panel.ts";
 
 const PANEL = "doneJobsOverlay";
 const dateOf = (job: Job) => job.scheduledAt || job.completedAt || job.createdAt;
@@ -17,14 +18,9 @@ export function openDoneJobsPanel(): void {
     dateOf,
   );
   const list = jobs.length
-    ? html`<p>${faDigits(jobs.length)} کار</p>${jobs.map(doneJob)}`
+    ? html`<p class="field">${faDigits(jobs.length)} کار</p>${jobs.map(doneJob)}`
     : html`<p class="empty">کار انجامشدهای نیست.</p>`;
-  drawSheet(
-    PANEL,
-    "کارهای انجامشده",
-    html`<div id="doneJobsListBody">${list}</div>`,
-    html`<button class="btn-neutral" type="button" @click=${() => closeSheet(PANEL)}>بستن</button>`,
-  );
+  showPanel(PANEL, "کارهای انجامشده", html`<div id="doneJobsListBody">${list}</div>`);
 }
 
 const doneJob = (job: Job) => {
@@ -45,7 +41,7 @@ const doneJob = (job: Job) => {
 
 function editDoneJob(id: string): void {
   closeSheet(PANEL);
-  (actions.editJob ?? showJobDetail)(id);
+  editJob(id);
 }
 
 function deleteDoneJob(id: string): void {

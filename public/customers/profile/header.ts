@@ -26,7 +26,7 @@ export function renderHeader(): void {
         ${shownAs ? html`<p class="profile-alias">🏷️ نام مستعار: ${shownAs}</p>` : ""}
         ${
           phones.length
-            ? html`<button class="profile-phones" type="button" @click=${callCustomer}>📞 ${phones.join(" · ")}</button>`
+            ? html`<button class="profile-phones" type="button" @click=${callCustomer}>📞 ${phones.map((phone, i) => html`${i ? " · " : ""}<bdi dir="ltr">${phone}</bdi>`)}</button>`
             : ""
         }
         ${address ? html`<p>📍 ${address}</p>` : ""}

@@ -76,20 +76,6 @@ export function calcFinance(): ProfileFinance {
   return finance;
 }
 
-/** What a part of the profile offers to the others; a control whose action is missing is not shown. */
-export interface ProfileActions {
-  newJob(): void;
-  editJob(id: string): void;
-  quickInvoice(): void;
-  balancePanel(): void;
-  tipsPanel(): void;
-  discountsPanel(): void;
-  /** The menu of a long press on an invoice. */
-  invoiceMenu(id: string, x: number, y: number): void;
-  invoiceMedia(id: string): void;
-}
-export const actions: Partial<ProfileActions> = {};
-
 const parts: (() => void)[] = [];
 
 /** Has a part drawn with every refresh, in the order of the calls. */

@@ -1,12 +1,12 @@
 import { html } from "lit-html";
 import { formatDate } from "../../common/jalali.ts";
 import { toman } from "../../common/money.ts";
-import { drawSheet } from "../../common/panel.ts";
 import type { Payment } from "../../common/records.ts";
 import { closeSheet } from "../../common/sheets.ts";
 import { Accounting } from "../../core/accounting.ts";
 import { methodLabel, removePayment } from "../payments.ts";
 import { customerPayments, newestFirst, refresh } from "./page.ts";
+import { showPanel } from "./panel.ts";
 import { openEditPayment } from "./payment-edit.ts";
 
 const PANEL = "receiptsOverlay";
@@ -16,13 +16,12 @@ const { parseNum } = Accounting;
 export function openReceiptsPanel(): void {
   const payments = newestFirst(customerPayments(), (payment) => payment.date);
   const sum = payments.reduce((all, payment) => all + parseNum(payment.amount), 0);
-  drawSheet(
+  showPanel(
     PANEL,
     "کل دریافتیها",
     html`
-      <p>جمع دریافتی: <b>${toman(sum)}</b></p>
+      <p class="field">جمع دریافتی: <b>${toman(sum)}</b></p>
       ${payments.length ? payments.map(receipt) : html`<p class="empty">واریزی ثبت نشده.</p>`}`,
-    html`<button class="btn-neutral" type="button" @click=${() => closeSheet(PANEL)}>بستن</button>`,
   );
 }
 

@@ -1,10 +1,13 @@
 import { html, render } from "lit-html";
 import { faDigits, toman } from "../../common/money.ts";
 import { Accounting } from "../../core/accounting.ts";
+import { openBalancePanel } from "./balance-panel.ts";
 import { openChargesPanel } from "./charges-panel.ts";
+import { openDiscountPanel } from "./discounts-panel.ts";
 import { openDoneJobsPanel } from "./done-jobs-panel.ts";
-import { actions, calcFinance, customer, refresh } from "./page.ts";
+import { calcFinance, customer, refresh } from "./page.ts";
 import { openReceiptsPanel } from "./receipts-panel.ts";
+import { openBonusPanel } from "./tips-panel.ts";
 
 /** The six sums of the customer's account, each leading to what it is made of. */
 
@@ -12,17 +15,17 @@ export function renderSummary(): void {
   const { net, charged, paid, bonusTotal, discount, doneCount, warnings } = calcFinance();
   const [standing, tone] =
     net > 0 ? ["بدهکار", "amount debt"] : net < 0 ? ["بستانکار", "amount credit"] : ["تسویه", "amount"];
-  const card = (value: string, label: string, open?: () => void, cls = "amount") => html`
-    <button class="sum-card" type="button" @click=${() => open?.()}>
+  const card = (value: string, label: string, open: () => void, cls = "amount") => html`
+    <button class="sum-card" type="button" @click=${open}>
       <b class=${cls}>${value}</b><small>${label}</small>
     </button>`;
   render(
     [
-      card(toman(Math.abs(net)), `مانده (${standing})`, actions.balancePanel, tone),
+      card(toman(Math.abs(net)), `مانده (${standing})`, openBalancePanel, tone),
       card(toman(charged), "جمع فاکتور و کارها", openChargesPanel),
       card(toman(paid), "کل دریافتی", openReceiptsPanel),
-      card(toman(bonusTotal), "انعام / اضافه", actions.tipsPanel, "amount tip"),
-      card(toman(discount), "تخفیف", actions.discountsPanel, "amount discount"),
+      card(toman(bonusTotal), "انعام / اضافه", openBonusPanel, "amount tip"),
+      card(toman(discount), "تخفیف", openDiscountPanel, "amount discount"),
       card(faDigits(doneCount), "کار انجامشده", openDoneJobsPanel),
     ],
     document.getElementById("summaryRow")!,
@@ -30,12 +33,12 @@ export function renderSummary(): void {
   render(accountNote(warnings), document.getElementById("accountNote")!);
 }
 
-const link = (label: string, open?: () => void) =>
-  html`<button class="link" type="button" @click=${() => open?.()}>${label}</button>`;
+const link = (label: string, open: () => void) =>
+  html`<button class="link" type="button" @click=${open}>${label}</button>`;
 
 const accountNote = (warnings: readonly string[]) => html`
   مانده = جمع بدهیها − دریافتیها − تخفیفها · انعام جداست ·
-  ${link("انعام", actions.tipsPanel)} · ${link("تخفیف", actions.discountsPanel)}
+  ${link("انعام", openBonusPanel)} · ${link("تخفیف", openDiscountPanel)}
   ${
     warnings.length
       ? html`<div class="account-warning" title=${warnings.join("\n")}>

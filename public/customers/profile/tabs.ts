@@ -18,9 +18,9 @@ import {
   jobPayBadge,
   jobStatusBadge,
 } from "./badges.ts";
-import { openInvoicePayForm } from "./invoice-payment.ts";
+import { manageInvoiceMedia } from "./invoice-media.ts";
+import { openProfileInvCtx } from "./invoice-menu.ts";
 import {
-  actions,
   customer,
   customerInvoices,
   customerJobs,
@@ -44,10 +44,8 @@ export function bindTabs(): void {
   for (const button of document.querySelectorAll<HTMLElement>("[data-tab]")) {
     button.onclick = () => switchTab(button.dataset.tab as Tab);
   }
-  onLongPress(content(), ".inv-card", (card, x, y) => {
-    const id = card.dataset.id!;
-    if (actions.invoiceMenu) actions.invoiceMenu(id, x, y);
-    else openInvoicePayForm(id);
+  onLongPress(content(), ".inv-card", (card, x, y) => openProfileInvCtx(card.dataset.id!, x, y), {
+    except: "button",
   });
 }
 
@@ -114,7 +112,7 @@ const invoiceCard = (invoice: Invoice) => html`
             type="button"
             @click=${(event: Event) => {
               event.stopPropagation();
-              actions.invoiceMedia?.(invoice.id);
+              manageInvoiceMedia(invoice.id);
             }}
           >📷 مشاهده پیوست (${invoice.media.length})</button>`
         : ""

@@ -1,0 +1,44 @@
+import { html } from "lit-html";
+import { formatDate } from "../../common/jalali.ts";
+import { toman } from "../../common/money.ts";
+import { Accounting } from "../../core/accounting.ts";
+import { customer, newestFirst, refresh } from "./page.ts";
+import { showPanel } from "./panel.ts";
+
+/** What the customer was forgiven; each discount can become his debt again. */
+
+export function openDiscountPanel(): void {
+  const discounts = newestFirst(Accounting.discountsForCustomer(customer()), ({ date }) => date);
+  const sum = discounts.reduce((all, { amount }) => all + amount, 0);
+  showPanel(
+    "discountOverlay",
+    "تخفیفهای ثبتشده",
+    discounts.length
+      ? html`<p class="field">جمع تخفیف: <b>${toman(sum)}</b></p>${discounts.map(discountCard)}`
+      : html`<p class="empty">تخفیفی ثبت نشده.</p>`,
+  );
+}
+
+const ON: Record<string, string> = { invoice: "فاکتور", job: "کار" };
+
+const discountCard = (discount: ReturnType<typeof Accounting.discountsForCustomer>[number]) => {
+  const { id, amount, date, note, refType } = discount;
+  return html`
+    <article class="card">
+      <div class="row spread"><b class="amount discount">${toman(amount)}</b><small>${formatDate(date)}</small></div>
+      <small>${note || ON[refType ?? ""] || "تخفیف"}</small>
+      <div class="row card-actions">
+        <button class="btn-neutral" type="button" @click=${() => convertDiscountToDebt(id)}>تبدیل به بدهی</button>
+        <button class="btn-danger" type="button" @click=${() => removeDiscount(id)}>حذف</button>
+      </div>
+    </article>`;
+};
+
+function convertDiscountToDebt(id: string): void {
+  if (!confirm("این تخفیف حذف شود و مبلغ به بدهی مشتری برگردد؟")) return;
+  if (Accounting.convertDiscountToDebt(id)) refresh();
+}
+
+function removeDiscount(id: string): void {
+  if (confirm("این تخفیف حذف شود؟") && Accounting.voidDiscount(id)) refresh();
+}

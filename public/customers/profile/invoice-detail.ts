@@ -1,0 +1,131 @@
+import { html } from "lit-html";
+import { formatDate } from "../../common/jalali.ts";
+import { faDigits, latinDigits, toman } from "../../common/money.ts";
+import { drawSheet } from "../../common/panel.ts";
+import type { Invoice, InvoiceLine, Payment } from "../../common/records.ts";
+import { closeSheet } from "../../common/sheets.ts";
+import { Accounting } from "../../core/accounting.ts";
+import { AppDB } from "../../core/db.ts";
+import { AppTrash } from "../../core/trash.ts";
+import { editInvoice, viewInvoice } from "../../invoices/builders/open.ts";
+import { lineAmount, lineDiscount, linesOf } from "../../invoices/invoice.ts";
+import { invoicePaidDisc, methodLabel, paymentsOn } from "../payments.ts";
+import { invoiceStatusBadge } from "./badges.ts";
+import { openInvoicePayForm, openSettleForm } from "./invoice-payment.ts";
+import { customer, customerJobs, refresh } from "./page.ts";
+import { openReceiptsPanel } from "./receipts-panel.ts";
+
+/** One invoice of the profile: its items, what was paid on it, and everything that can be done with it. */
+
+const SHEET = "invDetailOverlay";
+const { parseNum } = Accounting;
+
+const findInvoice = (id: string) => AppDB.findById<Invoice>("savedInvoices", id);
+
+export function showInvoiceDetail(id: string): void {
+  const invoice = findInvoice(id);
+  if (!invoice) return;
+  const close = () => closeSheet(SHEET);
+  const leaveFor = (open: (id: string) => void) => () => {
+    close();
+    open(id);
+  };
+  const button = (label: string, act: () => void, cls = "btn-neutral") =>
+    html`<button class=${cls} type="button" @click=${act}>${label}</button>`;
+  drawSheet(
+    SHEET,
+    "جزئیات فاکتور",
+    html`${head(invoice)} ${items(linesOf(invoice))} ${sums(invoice)} ${history(paymentsOn("invoice", id))}`,
+    html`
+      ${button("ویرایش فاکتور", () => editInvoice(id))}
+      ${button("اتصال به کار", () => linkInvoiceJob(id))}
+      ${button("مشاهده کامل", () => viewInvoice(id))}
+      ${button("ثبت واریزی", leaveFor(openInvoicePayForm), "btn-primary")}
+      ${button("تسویه / تخفیف", () => openSettleForm(id, close), "btn-primary")}
+      ${button("اصلاح پرداخت", leaveFor(openReceiptsPanel))}
+      ${button("حذف فاکتور", () => deleteInvoice(id), "btn-danger")}
+      ${button("بستن", close)}`,
+  );
+}
+
+function head(invoice: Invoice) {
+  const { id, number, customerName, date, dueDate } = invoice;
+  return html`
+    <p><b>فاکتور ${number || id || "—"}</b> ${invoiceStatusBadge(invoice)}</p>
+    <p>طرف حساب: ${customerName || customer().name || "—"}</p>
+    <p>تاریخ: ${formatDate(date)}${dueDate ? ` · سررسید: ${formatDate(dueDate)}` : ""}</p>
+    ${Accounting.linkedJobId(invoice) ? html`<p>متصل به کار</p>` : ""}`;
+}
+
+const items = (lines: InvoiceLine[]) => html`
+  <h3 class="list-heading">اقلام</h3>
+  ${lines.length ? lines.map(item) : html`<p class="muted">بدون آیتم</p>`}`;
+
+const item = (line: InvoiceLine, i: number) => html`
+  <div class="row spread detail-line">
+    <span>
+      ${faDigits(i + 1)}. ${line.name || "—"}
+      <small>${count.format(line.count)} ${line.unit} × ${faDigits(line.price)}</small>
+    </span>
+    <span class="amount">${faDigits(lineAmount(line) - lineDiscount(line))}</span>
+  </div>`;
+
+/** Counts may be fractions, as of metres. */
+const count = new Intl.NumberFormat("fa-IR");
+
+function sums(invoice: Invoice) {
+  const { paid, disc, remain } = invoicePaidDisc(invoice);
+  return html`
+    <div class="card">
+      <b class="amount">${toman(parseNum(invoice.total))}</b>
+      <small class="line-sums">پرداختی: ${toman(paid)} · تخفیف: ${toman(disc)} · مانده: ${toman(remain)}</small>
+    </div>`;
+}
+
+const history = (payments: Payment[]) => html`
+  <h3 class="list-heading">سوابق پرداخت</h3>
+  ${
+    payments.length
+      ? payments.map(
+          ({ date, method, note, amount }) => html`
+            <div class="row spread detail-line">
+              <small>${formatDate(date)} ${methodLabel(method)}${note ? ` · ${note}` : ""}</small>
+              <span class="amount">${toman(parseNum(amount))}</span>
+            </div>`,
+        )
+      : html`<p class="muted">پرداخت ثبتشدهای نیست.</p>`
+  }`;
+
+/** Asks for the job by its place in the list; 0 cuts the link. */
+export function linkInvoiceJob(id: string): void {
+  const jobs = customerJobs().filter((job) => job.status !== "cancelled");
+  if (!jobs.length) {
+    alert("کاری برای اتصال نیست");
+    return;
+  }
+  const choices = jobs.map((job, i) => `${i + 1}) ${job.title || "کار"} — ${toman(parseNum(job.amount))}`);
+  const question = ["شماره کار برای اتصال:", "۰) قطع اتصال", ...choices].join("\n");
+  const linked = Accounting.linkedJobId(findInvoice(id));
+  const answer = prompt(question, linked ? "0" : "1");
+  if (answer === null) return;
+  const chosen = Number.parseInt(latinDigits(answer), 10);
+  const job = jobs[chosen - 1];
+  if (chosen !== 0 && !job) {
+    alert("شماره نامعتبر");
+    return;
+  }
+  if (!Accounting.linkInvoiceToJob(id, job?.id ?? null)) return;
+  refresh();
+  showInvoiceDetail(id);
+}
+
+export function deleteInvoice(id: string): void {
+  if (!confirm("این فاکتور به سطل زباله منتقل شود؟ (تا ۲۴ ساعت قابل بازیابی)")) return;
+  const invoice = findInvoice(id);
+  const deleted = invoice
+    ? AppTrash.softDeleteInvoice(invoice)
+    : Accounting.removeDocument("invoice", id, customer().id);
+  if (!deleted) return;
+  closeSheet(SHEET);
+  refresh();
+}

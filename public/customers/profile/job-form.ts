@@ -1,0 +1,99 @@
+import { html } from "lit-html";
+import { type DateSelects, dateField, fillDateSelects, readDateSelects } from "../../common/date-picker.ts";
+import { todayUtc } from "../../common/jalali.ts";
+import { formatNumber, parseNumber } from "../../common/money.ts";
+import { drawSheet } from "../../common/panel.ts";
+import { closeSheet } from "../../common/sheets.ts";
+import { setText } from "../../common/texts.ts";
+import { bindAllNumberInputs } from "../../core/money-input.ts";
+import { changeJob } from "../../jobs/change.ts";
+import { amountOf, findJob, OFFERED, type OfferedStatus, STATUSES } from "../../jobs/record.ts";
+import { openPage } from "../../shell/pages.ts";
+import { customer, customerIndex, refresh } from "./page.ts";
+
+/** The customer's jobs: a new one is made on the jobs screen, a finished one is corrected here. */
+
+export function openJobForm(): void {
+  const { id } = customer();
+  setText("jobPrefillCustomerId", id);
+  // coming back shows this profile again
+  setText("viewCustomer", String(customerIndex()));
+  openPage("jobs", { action: "new", customerId: id });
+}
+
+const SHEET = "jobOverlay";
+const DATE: DateSelects = ["jobJYear", "jobJMonth", "jobJDay"];
+const CHOICES = OFFERED.filter((status) => status !== "inprogress");
+
+const field = <E extends HTMLElement = HTMLInputElement>(id: string) =>
+  document.getElementById(id) as unknown as E;
+
+export function editJob(id: string): void {
+  const job = findJob(id);
+  if (!job) return;
+  const shownAmount = formatNumber(Math.round(amountOf(job.amount)) || "");
+  const save = () => {
+    const title = field("jobTitle").value.trim();
+    if (!title) return alert("عنوان کار را وارد کنید");
+    const amount = field("jobAmount").value;
+    const status = field<HTMLSelectElement>("jobStatus").value as OfferedStatus;
+    const date = readDateSelects(DATE);
+    const saved = changeJob(id, (stored) => {
+      Object.assign(stored, { title, status, scheduledAt: date });
+      stored.description = field("jobDescription").value.trim();
+      // an untouched field shows whole toman of what may be stored otherwise
+      if (amount !== shownAmount) stored.amount = parseNumber(amount);
+      stored.completedAt = status === "done" ? date : null;
+      stored.createdAt ||= todayUtc();
+      if (stored.scheduledEnd && stored.scheduledEnd < date) stored.scheduledEnd = date;
+    });
+    if (!saved) return;
+    closeSheet(SHEET);
+    refresh();
+  };
+
+  closeSheet(SHEET);
+  const sheet = drawSheet(
+    SHEET,
+    "ویرایش کار",
+    html`
+      <label class="field">
+        <span class="field-label">عنوان کار</span>
+        <input id="jobTitle" placeholder="عنوان کار * (مثلاً سیمکشی واحد)" .value=${job.title ?? ""}>
+      </label>
+      <label class="field">
+        <span class="field-label">توضیحات</span>
+        <textarea id="jobDescription" placeholder="توضیحات" .value=${job.description ?? ""}></textarea>
+      </label>
+      <label class="field">
+        <span class="field-label">مبلغ توافقی (تومان)</span>
+        <input id="jobAmount" inputmode="numeric" placeholder="مبلغ توافقی (تومان)" .value=${shownAmount}>
+      </label>
+      <label class="field">
+        <span class="field-label">وضعیت</span>
+        <select
+          id="jobStatus"
+          class="status-select"
+          @change=${(event: Event) => styleJobStatusSelect(event.target as HTMLSelectElement)}
+        >
+          ${CHOICES.map((status) => html`<option value=${status} style=${colours(status)}>${STATUSES[status].choice}</option>`)}
+        </select>
+      </label>
+      ${dateField("تاریخ نوبت / انجام (شمسی)", DATE)}`,
+    html`
+      <button class="btn-primary" type="button" @click=${save}>ذخیره</button>
+      <button class="btn-neutral" type="button" @click=${() => closeSheet(SHEET)}>انصراف</button>`,
+  );
+  const status = field<HTMLSelectElement>("jobStatus");
+  status.value = CHOICES.find((choice) => choice === job.status) ?? "todo";
+  styleJobStatusSelect(status);
+  fillDateSelects(DATE, (job.scheduledAt || job.completedAt || todayUtc()).slice(0, 10));
+  bindAllNumberInputs(sheet);
+}
+
+const colours = (status: OfferedStatus): string =>
+  `--tint:${STATUSES[status].color};--ink:${STATUSES[status].ink}`;
+
+function styleJobStatusSelect(select: HTMLSelectElement): void {
+  select.style.cssText = colours(select.value as OfferedStatus);
+}
