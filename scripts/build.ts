@@ -121,7 +121,7 @@ async function pageHtml(name: string, headScript: string, shipped: string[]): Pr
 <head>
 <meta charset="utf-8">
 <meta name="viewport" content="width=device-width, initial-scale=1, viewport-fit=cover">
-${noCache}<title>${entry.title}</title>
+${noCache}<title>${entry.documentTitle ?? entry.title}</title>
 <link rel="icon" href="icon.svg">
 <script>${headScript}</script>
 <link rel="stylesheet" href="style.css">

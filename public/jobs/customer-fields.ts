@@ -22,7 +22,7 @@ export function pickCustomer(fields: CustomerFields, state: CustomerFieldsState,
   fields.customerName = customer.name ?? "";
   fields.customerPhone = customer.phone ?? "";
   state.offered = [];
-  const phone = customer.phone ? ` — ${customer.phone}` : "";
+  const phone = customer.phone ? html` — <bdi dir="ltr">${customer.phone}</bdi>` : nothing;
   state.hint = html`انتخاب شد: ${customer.name}${phone}`;
 }
 
@@ -58,7 +58,7 @@ export function customerFields(
           ? html`<div class="suggestions">${state.offered.map(
               (customer) =>
                 html`<button type="button" @click=${() => pick(customer)}><b>${customer.name}</b>${
-                  customer.phone ? html`<small> · ${customer.phone}</small>` : nothing
+                  customer.phone ? html`<small> · <bdi dir="ltr">${customer.phone}</bdi></small>` : nothing
                 }</button>`,
             )}</div>`
           : nothing

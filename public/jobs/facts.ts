@@ -1,6 +1,7 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { formatIsoFa } from "../common/jalali.ts";
 import type { Job } from "../common/records.ts";
+import { tenths } from "../workers/attendance.ts";
 import { workerNames } from "../workers/store.ts";
 import {
   openJobEditAddress,
@@ -51,8 +52,6 @@ export function attendanceStats(job: Job): TemplateResult {
         : html`<p class="muted">نیرویی ثبت نشده</p>`
     }`;
 }
-
-const tenths = (value: number) => Math.round(value * 10) / 10;
 
 function presence({ full, half, hourly, hours }: Attendance): string {
   const parts = [

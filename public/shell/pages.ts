@@ -21,6 +21,8 @@ export interface PageEntry {
   /** The folder below `public/` with the page's body and its entry module. */
   area: string;
   title: string;
+  /** The document's title, where it differs from the heading. */
+  documentTitle?: string;
   frame: Frame;
   shell: readonly ShellModule[];
   /** The web view is asked not to keep the page in its cache. */
@@ -56,7 +58,7 @@ export const PAGES: Record<string, PageEntry> = {
   user: page("core/pages", "ورود کاربر — پلمارو", "none", BACK),
   customers: page("customers", "مشتریها", "full", ALL),
   customer_view: page("customers", "پروفایل مشتری", "main", ALL),
-  jobs: page("jobs", "کارها", "full", ALL),
+  jobs: page("jobs", "کارها", "full", ALL, { documentTitle: "پلمارو" }),
   invoice_select: page("invoices/builders", "فاکتور جدید", "bar-buttons", NO_HOLD),
   invoice_nostalgic: page("invoices/builders", "فاکتور کلاسیک", "none", BACK),
   invoice_builder_chooser: page("invoices/builders", "انتخاب فاکتورساز", "none", BACK),
