@@ -1,5 +1,5 @@
 import { newId, takenIn } from "../common/ids.ts";
-import type { Invoice, Payment, PaymentAllocation } from "../common/records.ts";
+import type { Invoice, LedgerEntry, Payment, PaymentAllocation } from "../common/records.ts";
 import { Accounting } from "../core/accounting.ts";
 import { AppDB } from "../core/db.ts";
 import { isRealCustomer } from "../invoices/invoice.ts";
@@ -165,9 +165,7 @@ function changeRow(
   resize: (shares?: PaymentAllocation[]) => PaymentAllocation[],
 ): boolean {
   const { id, customerId, ledgerId, date, method, note } = payment;
-  const row = Accounting.activeLedger(customerId).find(
-    (entry) => entry.type === "payment" && (entry.id === ledgerId || text(entry.paymentId) === text(id)),
-  );
+  const row = rowOf(payment);
   if (!row) {
     const { allocations, invoiceId, jobId, proofImage } = payment;
     const details = { date, method, note, allocations, invoiceId, jobId, proofImage };
@@ -181,6 +179,53 @@ function changeRow(
     method,
     note,
     ...(resized ? { amount, allocations: resize(row.allocations) } : {}),
+  });
+}
+
+type RowOwner = Pick<Payment, "id" | "customerId" | "ledgerId">;
+
+const rowOf = (payment: RowOwner): LedgerEntry | undefined =>
+  Accounting.activeLedger(payment.customerId).find(
+    ({ type, id, paymentId }) =>
+      type === "payment" && (id === ledgerIdOf(payment) || text(paymentId) === text(payment.id)),
+  );
+
+/** How much of a receipt pays a job, and how much is bound elsewhere: to other documents or as a tip. */
+export function partsOnJob(payment: RowOwner, jobId: string): { onJob: number; elsewhere: number } {
+  const record = findPayment(payment.id);
+  const tip = record ? tipOf(record) : 0;
+  const row = rowOf(payment);
+  const total = (shares: readonly PaymentAllocation[] = []) =>
+    shares.reduce((sum, share) => sum + parseNum(share?.amount), 0);
+  if (!row?.allocations?.length) return { onJob: parseNum(row?.amount), elsewhere: tip };
+  const onJob = total(Accounting.sharesOnJob(row, jobId));
+  return { onJob, elsewhere: tip + total(row.allocations) - onJob };
+}
+
+/**
+ * Changes a receipt from the side of a job. What is bound elsewhere stays; the job gets of the rest what it needs, and
+ * what remains is credit.
+ */
+export function editPaymentOnJob(
+  payment: RowOwner,
+  jobId: string,
+  { ledgerNote, ...change }: PaymentChange & Pick<Receipt, "proofImage" | "ledgerNote">,
+): boolean {
+  return AppDB.atomically(() => {
+    const record = findPayment(payment.id);
+    const row = Accounting.changePaymentOnJob(rowOf(payment)?.id, jobId, {
+      ...change,
+      note: ledgerNote ?? change.note,
+      amount: change.amount - (record ? tipOf(record) : 0),
+    });
+    if (!row) return false;
+    if (!record) return true;
+    const allocations = row.allocations?.map((share) => ({ ...share }));
+    const edited = { ...record, ...change, allocations, invoiceId: row.invoiceId, jobId: row.jobId };
+    return AppDB.setSync(
+      "payments",
+      payments().map((one) => (text(one?.id) === text(record.id) ? edited : one)),
+    );
   });
 }
 

@@ -1,6 +1,7 @@
 import { render as draw, html } from "lit-html";
+import { faDigits } from "../common/money.ts";
 import { closeSheet, openSheet } from "../common/sheets.ts";
-import type { LinkChoice } from "../core/accounting.ts";
+import type { JobAmountProposal, LinkChoice } from "../core/accounting.ts";
 
 /** The question how an invoice bears on its job's amount. */
 
@@ -13,11 +14,35 @@ export interface JobAmountQuestion {
   options: Record<LinkChoice, [heading: string, text: unknown]>;
 }
 
-/** Shows it in the page's `jobRaiseSheet`. Whoever leaves it without an answer means "keep". */
-export function askJobAmount(question: JobAmountQuestion, answered: (choice: LinkChoice) => void): void {
+/** The question as most screens put it. */
+export function jobAmountQuestion({ current, invTotal, amountIfAdd, amountIfReplace }: JobAmountProposal) {
+  const [job, invoice] = [faDigits(current), faDigits(invTotal)];
+  return {
+    title: "نحوه اعمال مبلغ فاکتور روی کار",
+    about: html`مبلغ فعلی کار: <b>${job} تومان</b><br>مبلغ این فاکتور: <b>${invoice} تومان</b>`,
+    options: {
+      add: [
+        "اضافه به مبلغ کار",
+        html`مبلغ جدید کار: <b>${faDigits(amountIfAdd)} تومان</b><br><small>کار ${job} + فاکتور ${invoice}</small>`,
+      ],
+      replace: ["جایگزین مبلغ کار", html`مبلغ کار دقیقاً ${faDigits(amountIfReplace)} تومان شود`],
+      keep: ["ثبت جداگانه در حساب مشتری", html`مانده مشتری = کار (${job}) + فاکتور (${invoice}) جداگانه`],
+    },
+  } satisfies JobAmountQuestion;
+}
+
+/**
+ * Shows it in the page's `jobRaiseSheet`, above what is open. Whoever leaves it without an answer means "keep";
+ * `left` tells this from a chosen "keep".
+ */
+export function askJobAmount(
+  question: JobAmountQuestion,
+  answered: (choice: LinkChoice, left: boolean) => void,
+): void {
   const element = document.getElementById("jobRaiseSheet")!;
+  document.body.append(element);
   const { title, about, options } = question;
-  let choice: LinkChoice = "keep";
+  let choice: LinkChoice | null = null;
   const confirm = () => {
     const picked = element.querySelector<HTMLInputElement>("[name=jobRaiseChoice]:checked")?.value;
     choice = CHOICES.find((one) => one === picked) ?? "add";
@@ -33,7 +58,7 @@ export function askJobAmount(question: JobAmountQuestion, answered: (choice: Lin
           <p id="jobRaiseDesc">${about}</p>
           ${CHOICES.map(
             (value) => html`
-              <label class="choice">
+              <label class="choice field">
                 <input type="radio" name="jobRaiseChoice" value=${value} ?checked=${value === "add"}>
                 <span><b>${options[value][0]}</b><br>${options[value][1]}</span>
               </label>`,
@@ -46,5 +71,5 @@ export function askJobAmount(question: JobAmountQuestion, answered: (choice: Lin
       </div>`,
     element,
   );
-  openSheet(element, () => answered(choice));
+  openSheet(element, () => answered(choice ?? "keep", !choice));
 }

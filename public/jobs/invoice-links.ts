@@ -1,7 +1,128 @@
-import type { Job } from "../common/records.ts";
-
-/** The job's invoices, with the buttons that link and issue them. */
-export const invoiceLinks = (_job: Job): unknown => null;
+import { html, type TemplateResult } from "lit-html";
+import { faDigits, readNumber } from "../common/money.ts";
+import { portionedList } from "../common/portions.ts";
+import type { Invoice, Job } from "../common/records.ts";
+import { setText, takeText } from "../common/texts.ts";
+import { Accounting } from "../core/accounting.ts";
+import { AppDB } from "../core/db.ts";
+import { viewInvoice } from "../invoices/builders/open.ts";
+import { isRealCustomer } from "../invoices/invoice.ts";
+import { askJobAmount, jobAmountQuestion } from "../invoices/job-amount-sheet.ts";
+import { drawnSheet } from "../shell/drawn-sheet.ts";
+import { openPage } from "../shell/pages.ts";
+import { linkInvoice } from "./job-money.ts";
+import { amountOf, customerOf, findJob, hasCustomer } from "./record.ts";
+import { keepMoneyAction, redraw } from "./screen-state.ts";
 
 /** The job menu's entries about invoices. */
-export const INVOICE_ACTIONS: { label: string; run(job: Job): void }[] = [];
+export const INVOICE_ACTIONS: { label: string; run(job: Job): void }[] = [
+  { label: "صدور فاکتور", run: createInvoiceForJob },
+  { label: "اتصال به فاکتور", run: openInvoicePicker },
+];
+
+/** The job's invoices, with the buttons that link and issue them. */
+export function invoiceLinks(job: Job): TemplateResult {
+  const invoices = Accounting.findInvoicesForJob(job.id);
+  return html`
+    ${
+      invoices.length
+        ? html`<h3>🔗 فاکتورهای مرتبط</h3>${invoices.map(linkedInvoice)}`
+        : html`<p>🔗 فاکتور مرتبط: <span class="muted">متصل نیست</span></p>`
+    }
+    <div class="buttons">
+      ${INVOICE_ACTIONS.map(
+        ({ label, run }) =>
+          html`<button class="btn-neutral" type="button" @click=${() => run(job)}>${label}</button>`,
+      )}</div>`;
+}
+
+const linkedInvoice = (invoice: Invoice) => html`<div class="card">
+  ${invoiceFacts(invoice, "ت")}
+  <div class="buttons">
+    <button class="btn-neutral" type="button" @click=${() => viewInvoice(invoice.id)}>مشاهده</button>
+    <button class="btn-danger" type="button" @click=${() => unlinkInvoiceFromThisJob(invoice)}>قطع</button>
+  </div></div>`;
+
+function invoiceFacts({ title, number, date, total }: Invoice, currency: string, more: string | null = "") {
+  const sum = readNumber(total);
+  const facts = [date, sum && `${faDigits(sum)} ${currency}`, more];
+  return html`<b>${title || number || "فاکتور"}</b><p class="muted">${facts.filter(Boolean).join(" · ")}</p>`;
+}
+
+function unlinkInvoiceFromThisJob(invoice: Invoice): void {
+  if (!confirm("اتصال این فاکتور به کار قطع شود؟")) return;
+  Accounting.unlinkInvoiceFromJob(invoice.id);
+  redraw.profile();
+}
+
+const picker = drawnSheet("invoicePicker", () => ({
+  title: "انتخاب فاکتور",
+  body: html`<div id="invoicesToLink"></div>`,
+  actions: html`<button class="btn-neutral" type="button" @click=${picker.close}>بستن</button>`,
+}));
+
+function openInvoicePicker(job: Job): void {
+  picker.open();
+  const box = document.getElementById("invoicesToLink")!;
+  const row = (invoice: Invoice) => {
+    const linked = Accounting.linkedJobId(invoice);
+    const mark = linked && (linked === String(job.id) ? "همین کار" : "کار دیگر");
+    return html`<button class="list-card" type="button" @click=${() => pick(invoice)}>
+      ${invoiceFacts(invoice, "تومان", mark)}</button>`;
+  };
+  const pick = (invoice: Invoice) => {
+    picker.close();
+    askAndLink(job.id, invoice.id);
+  };
+  const empty = () => html`<p class="empty">فاکتوری نیست.
+    <button class="btn-accent" type="button" @click=${() => createInvoiceForJob(job)}>صدور فاکتور جدید</button></p>`;
+  portionedList(box, row, empty, box.parentElement).fromStart(invoicesFor(job));
+}
+
+/** The customer's invoices and nobody's, or all for a job without a customer; the newest first. */
+export function invoicesFor(job: Job): Invoice[] {
+  const fits = ({ customerId }: Invoice) =>
+    !hasCustomer(job) || !isRealCustomer(customerId) || String(customerId) === String(job.customerId);
+  const dateOf = ({ date = "" }: Invoice) => date;
+  return AppDB.list<Invoice>("savedInvoices")
+    .filter((invoice) => invoice && fits(invoice))
+    .sort((a, b) => (dateOf(a) < dateOf(b) ? 1 : -Number(dateOf(a) > dateOf(b))));
+}
+
+function askAndLink(jobId: string, invoiceId: string): void {
+  const job = findJob(jobId);
+  const invoice = AppDB.findById<Invoice>("savedInvoices", invoiceId);
+  if (!job || !invoice) {
+    alert("فاکتور پیدا نشد");
+    return;
+  }
+  const isHeld = Accounting.linkedJobId(invoice) === String(job.id);
+  askJobAmount(jobAmountQuestion(Accounting.proposeJobAmountIncrease(job.id, invoice)), (choice, left) => {
+    // it is charged already, as it was chosen then
+    if (left && isHeld) return;
+    if (!linkInvoice(job, invoice.id, choice)) return;
+    keepMoneyAction();
+    redraw.profile();
+    redraw.list();
+    alert(
+      choice === "keep" ? "فاکتور جداگانه به حساب مشتری متصل شد." : "فاکتور به کار متصل و مبلغ اعمال شد.",
+    );
+  });
+}
+
+/** Hands the job over to the invoice builder, with its amount as the first line. */
+function createInvoiceForJob(job: Job): void {
+  const { id, title, description, guestName } = job;
+  const price = amountOf(job.amount);
+  const name = customerOf(job)?.name ?? guestName ?? "";
+  // what an earlier hand-off left would make this another customer's invoice
+  for (const key of ["invoiceCustomerId", "invoiceCustomerName", "invoiceCustomerAlias"]) takeText(key);
+  setText("invoiceJobId", id);
+  if (hasCustomer(job)) setText("invoiceCustomerId", String(job.customerId));
+  if (name) setText("invoiceCustomerName", name);
+  if (title && price > 0) {
+    const row = { name: title, count: 1, price, unit: "عدد", discount: 0, note: description ?? "" };
+    AppDB.setQuiet("invoice", [row]);
+  }
+  openPage("invoice_select", { jobId: id });
+}

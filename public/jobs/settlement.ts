@@ -1,7 +1,110 @@
+import { html, type TemplateResult } from "lit-html";
+import { formatNumber, parseNumber } from "../common/money.ts";
 import type { Job } from "../common/records.ts";
+import { drawnSheet } from "../shell/drawn-sheet.ts";
+import { forgiveRemainder } from "./job-money.ts";
+import { jobPaySummary, PAY_BADGES } from "./pay-state.ts";
+import { openJobPaymentForm, openJobPaymentsList } from "./payment-sheets.ts";
+import { amountOf, formatMoney, isAppointment } from "./record.ts";
+import { changeProfileJob, keepMoneyAction, profileJob, redraw } from "./screen-state.ts";
+import { jobWorkersTotal } from "./workers-pay.ts";
+
+/** What the job charges, what was received, what remains; each sum leads to where it is changed. */
+export function paySummary(job: Job): TemplateResult | null {
+  if (isAppointment(job)) return null;
+  const { total, paid, remain, state } = jobPaySummary(job);
+  const label = state === "paid" ? "تسویه شده" : PAY_BADGES[state].label;
+  const cell = (name: string, value: string, open: () => void, tone = "") => html`
+    <button class="fact" type="button" @click=${() => open()}><small>${name}</small><b class="amount ${tone}">${value}</b></button>`;
+  return html`
+    <div class="row spread"><h3>وضعیت پرداخت</h3><span class="status-badge ${PAY_BADGES[state].cls}">${label}</span></div>
+    <div class="facts">
+      ${cell("مبلغ کل", job.contractPrice ? "طبق قرارداد" : formatMoney(total), amountSheet.open)}
+      ${cell("دریافتی", formatMoney(paid), openJobPaymentsList, "paid")}
+      ${cell("باقیمانده", formatMoney(remain), remainPanel.open, remain > 0 ? "debt" : "paid")}
+      <div class="fact"><small>حقوق نیروها</small><b class="amount">${formatMoney(jobWorkersTotal(job))}</b></div>
+    </div>
+    <div class="buttons">
+      <button class="btn-primary" type="button" @click=${() => openJobPaymentForm()}>+ ثبت پرداخت</button></div>`;
+}
 
 /** Asks for the amount of a job that has none. */
-export const amountBox = (_job: Job): unknown => null;
+export function amountBox(job: Job): TemplateResult | null {
+  if (job.contractPrice || amountOf(job.amount) > 0 || isAppointment(job)) return null;
+  return html`<form class="card amount-box" @submit=${saveProfileJobAmount}>
+    <h3>مبلغ کار هنوز ثبت نشده</h3>
+    ${priceFields(job)}
+    <button class="btn-primary wide">ذخیره مبلغ</button></form>`;
+}
 
-/** What the job charges, what was received, what remains. */
-export const paySummary = (_job: Job): unknown => null;
+function saveProfileJobAmount(event: SubmitEvent): void {
+  const price = submittedPrice(event);
+  if (price.contractPrice || price.amount > 0) changeProfileJob((job) => void Object.assign(job, price));
+  else alert("مبلغ را وارد کن یا «طبق قرارداد» را بزن.");
+}
+
+const amountSheet = drawnSheet("jobAmountSheet", () => {
+  const job = profileJob();
+  return (
+    job && {
+      title: "مبلغ کار",
+      body: html`<form id="jobAmountForm" @submit=${saveJobEditAmount}>${priceFields(job)}</form>`,
+      actions: html`
+        <button class="btn-primary" form="jobAmountForm">ذخیره</button>
+        <button class="btn-neutral" type="button" @click=${amountSheet.close}>انصراف</button>`,
+    }
+  );
+});
+
+function saveJobEditAmount(event: SubmitEvent): void {
+  const price = submittedPrice(event);
+  if (changeProfileJob((job) => void Object.assign(job, price))) amountSheet.close();
+}
+
+/** The amount, or the mark that a contract sets it. The form holds them until it is saved. */
+function priceFields({ amount, contractPrice }: Job): TemplateResult {
+  const toggle = ({ target }: Event) => {
+    const { checked, form } = target as HTMLInputElement;
+    (form!.elements.namedItem("amount") as HTMLInputElement).disabled = checked;
+  };
+  const label = "مبلغ توافقی (تومان)";
+  return html`
+    <label class="choice"><input type="checkbox" name="contractPrice" ?checked=${contractPrice} @change=${toggle}>
+      طبق قرارداد</label>
+    <input class="field" name="amount" inputmode="numeric" placeholder=${label} aria-label=${label}
+      value=${contractPrice ? "" : formatNumber(amountOf(amount))} ?disabled=${contractPrice}>`;
+}
+
+function submittedPrice(event: SubmitEvent): { contractPrice: boolean; amount: number } {
+  event.preventDefault();
+  const fields = new FormData(event.target as HTMLFormElement);
+  return { contractPrice: fields.has("contractPrice"), amount: parseNumber(fields.get("amount")) };
+}
+
+const remainPanel = drawnSheet("jobRemainPanel", () => {
+  const job = profileJob();
+  if (!job) return null;
+  const option = (value: string, text: string, chosen = false) => html`<label class="choice">
+    <input type="radio" name="remain" value=${value} ?checked=${chosen}> ${text}</label>`;
+  return {
+    title: "باقیمانده",
+    body: html`<form id="jobRemainForm" @submit=${applyJobRemainChoice}>
+      <p>باقیمانده فعلی: <b>${formatMoney(jobPaySummary(job).remain)}</b></p>
+      ${option("keep", "همچنان باقیمانده بماند (طلب از مشتری)", true)}
+      ${option("discount", "تبدیل به تخفیف (تسویه با تخفیف)")}</form>`,
+    actions: html`
+      <button class="btn-primary" form="jobRemainForm">تأیید</button>
+      <button class="btn-neutral" type="button" @click=${remainPanel.close}>انصراف</button>`,
+  };
+});
+
+function applyJobRemainChoice(event: SubmitEvent): void {
+  event.preventDefault();
+  const choice = new FormData(event.target as HTMLFormElement).get("remain");
+  const job = profileJob();
+  remainPanel.close();
+  if (!job || choice !== "discount" || !forgiveRemainder(job)) return;
+  keepMoneyAction();
+  redraw.profile();
+  alert("باقیمانده بهعنوان تخفیف ثبت شد — وضعیت: تسویه با تخفیف");
+}

@@ -190,9 +190,10 @@ export const recordDiscount = (
   refType: DocumentType,
   refId: string,
   date: string,
+  note = "تبدیل مانده به تخفیف",
 ): LedgerEntry | null =>
   change<LedgerEntry | null>(() => {
-    const discount = forgive({ customerId, amount, refType, refId, date, note: "تبدیل مانده به تخفیف" });
+    const discount = forgive({ customerId, amount, refType, refId, date, note });
     followUp(() => void syncAllPaidFlags(customerId));
     return discount;
   }, null);

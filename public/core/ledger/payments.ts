@@ -10,6 +10,7 @@ import {
   findJob,
   invoiceOwner,
   invoicesUnderJob,
+  jobEffectiveChargeAmount,
 } from "./documents.ts";
 import {
   accountOf,
@@ -22,7 +23,7 @@ import {
   voidRow,
 } from "./entries.ts";
 import { getChargeLines, hardRebuildCustomerFinance } from "./finance.ts";
-import { invoiceRemainAmount, syncAllPaidFlags } from "./paid.ts";
+import { invoiceRemainAmount, jobEffectivePaid, type PaymentLike, syncAllPaidFlags } from "./paid.ts";
 import { records, touchGroups } from "./store.ts";
 import { formatMoney, idText, isNobody, parseNum, refKey, sum, todayISO } from "./values.ts";
 
@@ -317,6 +318,58 @@ export const editPaymentEntry = (ledgerId: unknown, patch: Partial<LedgerEntry>)
     if (customerId) followUp(() => void syncAllPaidFlags(customerId));
     return true;
   }, false);
+
+/**
+ * The share of a sum that a job takes: what it still needs, and all of it while it has no amount. The rest is the
+ * customer's credit.
+ */
+export function shareForJob(jobId: string, amount: number): PaymentAllocation[] {
+  const job = findJob(jobId);
+  const total = jobEffectiveChargeAmount(job);
+  const { paid, discount } = jobEffectivePaid(job?.customerId, jobId);
+  const taken = total > 0 ? Math.min(amount, Math.max(0, total - paid - discount)) : amount;
+  return taken > 0 ? [{ type: "job", refId: jobId, amount: taken, settlement: "partial" }] : [];
+}
+
+/** The shares of a payment that pay this job, itself or through its invoices. */
+export function sharesOnJob(row: PaymentLike, jobId: string): PaymentAllocation[] {
+  const job = findJob(jobId);
+  const billed = (job ? invoicesUnderJob(job) : []).map((invoice) => refKey("invoice", invoice.id));
+  const keys = new Set([refKey("job", jobId), ...billed]);
+  return (row.allocations ?? []).filter((share) => share && keys.has(refKey(share.type, share.refId)));
+}
+
+/**
+ * Changes an active payment on a job. Its shares on other documents stay; the job gets of the rest what it needs. Null
+ * when the new amount doesn't cover those other shares, or the store refuses.
+ */
+export const changePaymentOnJob = (
+  ledgerId: unknown,
+  jobId: string,
+  { amount, ...patch }: Partial<LedgerEntry> & { amount: number },
+): LedgerEntry | null =>
+  change<LedgerEntry | null>(() => {
+    const row = records("ledger").find((one) => one?.id === ledgerId && !one.voided);
+    if (!row) return null;
+    const onJob = sharesOnJob(row, jobId);
+    const others = (row.allocations ?? []).filter((share) => share && !onJob.includes(share));
+    const left = amount - sum(others, (share) => share.amount);
+    if (left < 0) return null;
+    // taken off the job first, which then needs again what this payment paid
+    const free = { refType: null, refId: null, invoiceId: null, jobId: null };
+    Object.assign(row, patch, { amount, allocations: others }, free);
+    changed(row);
+    const allocations = [...others, ...expandAllocationsForJobs(row.customerId, shareForJob(jobId, left))];
+    const paysJob = allocations.length > others.length;
+    if (allocations.length) {
+      Object.assign(row, referencesOf(allocations, paysJob ? { amount, jobId } : { amount }), {
+        allocations,
+      });
+      changed(row);
+    }
+    followUp(() => void syncAllPaidFlags(row.customerId));
+    return row;
+  }, null);
 
 /** Brings the rows of a restored payment back, or books it again when there are none. */
 export function restorePaymentToLedger(payment?: Payment | null): boolean {

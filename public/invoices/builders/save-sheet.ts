@@ -1,10 +1,9 @@
 import { render as draw, html } from "lit-html";
-import { faDigits } from "../../common/money.ts";
 import type { Invoice } from "../../common/records.ts";
 import { closeSheet, openSheet } from "../../common/sheets.ts";
-import type { JobAmountProposal, LinkChoice } from "../../core/accounting.ts";
+import type { LinkChoice } from "../../core/accounting.ts";
 import { isShipped, openPage } from "../../shell/pages.ts";
-import { askJobAmount } from "../job-amount-sheet.ts";
+import { askJobAmount, jobAmountQuestion } from "../job-amount-sheet.ts";
 import { jobQuestion, newInvoiceId, saveInvoice as store } from "../save.ts";
 import { dropDraft } from "./draft.ts";
 import { currentRecord, page } from "./page.ts";
@@ -44,7 +43,7 @@ export function saveInvoice(): void {
   if (!hasLines()) return;
   const record = currentRecord(page.id ?? newInvoiceId());
   const question = jobQuestion(record);
-  if (question) openJobRaiseSheet(record, question);
+  if (question) askJobAmount(jobAmountQuestion(question), (choice) => finish(record, choice));
   else finish(record);
 }
 
@@ -56,23 +55,3 @@ function finish(record: Invoice, choice?: LinkChoice): void {
 }
 
 export const leaveForList = (): void => openPage(isShipped("invoices_list") ? "invoices_list" : "app");
-
-function openJobRaiseSheet(record: Invoice, proposal: JobAmountProposal): void {
-  const job = faDigits(proposal.current);
-  const invoice = faDigits(proposal.invTotal);
-  askJobAmount(
-    {
-      title: "نحوه اعمال مبلغ فاکتور روی کار",
-      about: html`مبلغ فعلی کار: <b>${job} تومان</b><br>مبلغ این فاکتور: <b>${invoice} تومان</b>`,
-      options: {
-        add: [
-          "اضافه به مبلغ کار",
-          html`مبلغ جدید کار: <b>${faDigits(proposal.amountIfAdd)} تومان</b><br><small>کار ${job} + فاکتور ${invoice}</small>`,
-        ],
-        replace: ["جایگزین مبلغ کار", html`مبلغ کار دقیقاً ${faDigits(proposal.amountIfReplace)} تومان شود`],
-        keep: ["ثبت جداگانه در حساب مشتری", html`مانده مشتری = کار (${job}) + فاکتور (${invoice}) جداگانه`],
-      },
-    },
-    (choice) => finish(record, choice),
-  );
-}

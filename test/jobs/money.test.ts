@@ -1,0 +1,134 @@
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import type { Customer, Invoice, Job, LedgerEntry, Payment } from "../../public/common/records.ts";
+import { Accounting } from "../../public/core/accounting.ts";
+import { paymentsOfJob, removePayment, savePayment, shareOf } from "../../public/customers/payments.ts";
+import { changeJob } from "../../public/jobs/change.ts";
+import { forgiveRemainder, linkInvoice, storeJobPayment } from "../../public/jobs/job-money.ts";
+import { jobPayState, jobPaySummary } from "../../public/jobs/pay-state.ts";
+import { findJob } from "../../public/jobs/record.ts";
+import { phone, seed, stored } from "../store.ts";
+
+const reza = { id: "reza", name: "رضا", phone: "0912" };
+const job = (amount: number, fields: Partial<Job> = {}): Job => ({
+  id: "j",
+  title: "سیم کشی",
+  customerId: "reza",
+  amount,
+  scheduledAt: "2025-06-01",
+  ...fields,
+});
+const bill = (id: string, total: number, fields: Partial<Invoice> = {}): Invoice => ({
+  id,
+  total,
+  customerId: "reza",
+  date: "2025-06-02",
+  ...fields,
+});
+const linked = { jobId: "j", linkedJobId: "j" };
+const start = (records: Record<string, unknown>) => {
+  seed({ customers: [reza], jobs: [], savedInvoices: [], payments: [], ledger: [], ledgerVersion: "3", ...records });
+  Accounting.syncChargesFromDocuments(reza);
+};
+const entry = (amount: number) => ({ amount, date: "2025-06-10", method: "cash", note: "" });
+const pay = (amount: number, edited?: Payment) => storeJobPayment(findJob("j")!, entry(amount), edited);
+const owed = (id = "reza") => Accounting.quickCustomerNet({ id });
+const summary = () => {
+  const { total, paid, discount, remain, state } = jobPaySummary(findJob("j")!);
+  return [total, paid, discount, remain, state];
+};
+const listed = () => paymentsOfJob("j", findJob("j")!.customerId);
+
+test("what a job is worth, in its profile and in the list", async (t) => {
+  const cases: [string, Job, Invoice[], number, string, string][] = [
+    ["a larger invoice", job(1000), [bill("a", 1200, linked)], 1200, "unpaid", "unpaid"],
+    ["by contract, nothing charged", job(0, { contractPrice: true }), [], 0, "unpaid", "none"],
+    ["cancelled", job(500, { status: "cancelled" }), [], 0, "none", "unpaid"],
+    ["no amount", job(0), [], 0, "none", "none"],
+  ];
+  for (const [name, one, savedInvoices, total, inProfile, inList] of cases) {
+    await t.test(name, () => {
+      start({ jobs: [one], savedInvoices });
+      assert.deepEqual([summary()[0], summary()[4], jobPayState(findJob("j")!)], [total, inProfile, inList]);
+    });
+  }
+});
+
+test("a job takes what it needs of a payment; a deposit on one without an amount stays on it", () => {
+  start({ jobs: [job(1000)], savedInvoices: [bill("a", 300, linked)] });
+  assert.equal(pay(400), 0);
+  assert.equal(pay(1000), 400);
+  assert.deepEqual(summary(), [1000, 1000, 0, 0, "paid"]);
+  assert.deepEqual([owed(), stored<Invoice[]>("savedInvoices")[0]?.status], [-400, "paid"]);
+
+  start({ jobs: [job(0)] });
+  assert.equal(pay(400), 0);
+  changeJob("j", (changed) => void (changed.amount = 1000));
+  assert.deepEqual(summary(), [1000, 400, 0, 600, "partial"]);
+});
+
+test("the first payment gives a job without a customer one, and a refused one gives nothing", () => {
+  start({ jobs: [job(1000, { customerId: "anon", guestName: "سارا", guestPhone: "0935" })] });
+  const before = ["customers", "jobs", "payments", "ledger"].map((key) => phone.getItem(key));
+  phone.limit = phone.size() + 500;
+  assert.equal(pay(1000), null);
+  assert.deepEqual(
+    ["customers", "jobs", "payments", "ledger"].map((key) => phone.getItem(key)),
+    before,
+  );
+  phone.limit = 5_000_000;
+  assert.equal(pay(1000), 0);
+  const sara = stored<Customer[]>("customers")[1]!;
+  assert.deepEqual([sara.name, findJob("j")?.customerId, owed(sara.id)], ["سارا", sara.id, 0]);
+});
+
+test("a changed payment keeps what it pays elsewhere, and its tip", () => {
+  start({ jobs: [job(1000)], savedInvoices: [bill("a", 300, linked), bill("b", 200)] });
+  const allocations = [shareOf("job", "j", 1000, 500), shareOf("invoice", "b", 200, 200)];
+  savePayment({ ...entry(750), customerId: "reza", tipAmount: 50, allocations });
+  const edit = (amount: number) => pay(amount, listed()[0]);
+  const other = () => Accounting.paidOnRef("reza", "invoice", "b").paid;
+
+  assert.equal(edit(850), 0);
+  assert.deepEqual([summary()[1], other(), owed()], [600, 200, 400]);
+  assert.equal(edit(1450), 200, "beyond what the job needs");
+  assert.deepEqual([summary()[1], other(), owed()], [1000, 200, -200]);
+  assert.equal(edit(249), null, "less than what is bound elsewhere");
+  assert.deepEqual([summary()[1], listed()[0]?.amount], [1000, 1450]);
+  assert.equal(edit(350), 0);
+  assert.deepEqual([summary()[1], owed(), Accounting.paidOnRef("reza", "invoice", "a").paid], [100, 900, 100]);
+  assert.equal(stored<LedgerEntry[]>("ledger").find((row) => row.type === "bonus")?.amount, 50);
+  assert.ok(removePayment(listed()[0]!));
+  assert.deepEqual([owed(), listed()], [1200, []]);
+});
+
+test("the rest of a job is forgiven once", () => {
+  start({ jobs: [job(1000)] });
+  pay(700);
+  assert.ok(forgiveRemainder(findJob("j")!));
+  assert.equal(forgiveRemainder(findJob("j")!), false);
+  assert.deepEqual(summary(), [1000, 700, 300, 0, "paid_discount"]);
+  assert.equal(owed(), 0);
+});
+
+test("linking an invoice: the job's amount and the customer's account follow the choice", async (t) => {
+  const cases = { add: [2500, 2500], replace: [500, 500], keep: [2000, 2500] } as const;
+  for (const [choice, expected] of Object.entries(cases)) {
+    await t.test(choice, () => {
+      start({ jobs: [job(2000)], savedInvoices: [bill("a", 500)] });
+      assert.ok(linkInvoice(findJob("j")!, "a", choice as keyof typeof cases));
+      assert.deepEqual([findJob("j")?.amount, owed()], expected);
+    });
+  }
+  await t.test("a job without a customer gets the invoice's", () => {
+    start({ jobs: [job(2000, { customerId: "anon", guestName: "آقا" })], savedInvoices: [bill("a", 500)] });
+    assert.ok(linkInvoice(findJob("j")!, "a", "add"));
+    assert.deepEqual([findJob("j")?.customerId, findJob("j")?.guestName, owed()], ["reza", "رضا", 2500]);
+  });
+  await t.test("what was paid on nobody's invoice counts for the job's customer", () => {
+    start({ jobs: [job(2000)], savedInvoices: [bill("a", 500, { customerId: "" })] });
+    savePayment({ ...entry(500), customerId: "", allocations: [shareOf("invoice", "a", 500, 500)] });
+    assert.ok(linkInvoice(findJob("j")!, "a", "add"));
+    assert.deepEqual([summary()[3], owed()], [2000, 2000]);
+  });
+});
