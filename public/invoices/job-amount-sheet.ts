@@ -15,7 +15,9 @@ export interface JobAmountQuestion {
 }
 
 /** The question as most screens put it. */
-export function jobAmountQuestion({ current, invTotal, amountIfAdd, amountIfReplace }: JobAmountProposal) {
+export function jobAmountQuestion(proposal: JobAmountProposal) {
+  const { current, invTotal, prevInvTotal, amountIfAdd, amountIfReplace } = proposal;
+  const before = faDigits(Math.max(0, current - prevInvTotal));
   const [job, invoice] = [faDigits(current), faDigits(invTotal)];
   return {
     title: "نحوه اعمال مبلغ فاکتور روی کار",
@@ -23,7 +25,7 @@ export function jobAmountQuestion({ current, invTotal, amountIfAdd, amountIfRepl
     options: {
       add: [
         "اضافه به مبلغ کار",
-        html`مبلغ جدید کار: <b>${faDigits(amountIfAdd)} تومان</b><br><small>کار ${job} + فاکتور ${invoice}</small>`,
+        html`مبلغ جدید کار: <b>${faDigits(amountIfAdd)} تومان</b><br><small>کار ${before} + فاکتور ${invoice}</small>`,
       ],
       replace: ["جایگزین مبلغ کار", html`مبلغ کار دقیقاً ${faDigits(amountIfReplace)} تومان شود`],
       keep: ["ثبت جداگانه در حساب مشتری", html`مانده مشتری = کار (${job}) + فاکتور (${invoice}) جداگانه`],

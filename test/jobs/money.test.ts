@@ -27,7 +27,15 @@ const bill = (id: string, total: number, fields: Partial<Invoice> = {}): Invoice
 });
 const linked = { jobId: "j", linkedJobId: "j" };
 const start = (records: Record<string, unknown>) => {
-  seed({ customers: [reza], jobs: [], savedInvoices: [], payments: [], ledger: [], ledgerVersion: "3", ...records });
+  seed({
+    customers: [reza],
+    jobs: [],
+    savedInvoices: [],
+    payments: [],
+    ledger: [],
+    ledgerVersion: "3",
+    ...records,
+  });
   Accounting.syncChargesFromDocuments(reza);
 };
 const entry = (amount: number) => ({ amount, date: "2025-06-10", method: "cash", note: "" });
@@ -96,7 +104,10 @@ test("a changed payment keeps what it pays elsewhere, and its tip", () => {
   assert.equal(edit(249), null, "less than what is bound elsewhere");
   assert.deepEqual([summary()[1], listed()[0]?.amount], [1000, 1450]);
   assert.equal(edit(350), 0);
-  assert.deepEqual([summary()[1], owed(), Accounting.paidOnRef("reza", "invoice", "a").paid], [100, 900, 100]);
+  assert.deepEqual(
+    [summary()[1], owed(), Accounting.paidOnRef("reza", "invoice", "a").paid],
+    [100, 900, 100],
+  );
   assert.equal(stored<LedgerEntry[]>("ledger").find((row) => row.type === "bonus")?.amount, 50);
   assert.ok(removePayment(listed()[0]!));
   assert.deepEqual([owed(), listed()], [1200, []]);
@@ -108,6 +119,12 @@ test("the rest of a job is forgiven once", () => {
   assert.ok(forgiveRemainder(findJob("j")!));
   assert.equal(forgiveRemainder(findJob("j")!), false);
   assert.deepEqual(summary(), [1000, 700, 300, 0, "paid_discount"]);
+  assert.equal(owed(), 0);
+
+  const setStatus = (status: Job["status"]) => changeJob("j", (changed) => void (changed.status = status));
+  setStatus("cancelled");
+  assert.equal(owed(), -700, "what was forgiven on a cancelled job is no credit");
+  setStatus("todo");
   assert.equal(owed(), 0);
 });
 

@@ -5,12 +5,23 @@ import {
   type DocumentType,
   documentsComplete,
   findInvoicesForJob,
+  findJob,
   invoiceCharge,
   invoicesForCustomer,
   jobEffectiveChargeAmount,
   jobsForCustomer,
 } from "./documents.ts";
-import { activeLedger, addEntry, change, changed, chargesOf, reviveRow, voidRow } from "./entries.ts";
+import {
+  activeLedger,
+  addEntry,
+  allRowsOf,
+  change,
+  changed,
+  chargesOf,
+  JOB_CANCELLED,
+  reviveRow,
+  voidRow,
+} from "./entries.ts";
 import { documentsNamed, type PaymentLike, paidByDocument } from "./paid.ts";
 import { recordPayment } from "./payments.ts";
 import { releaseDocumentsOfOthers } from "./shares.ts";
@@ -45,6 +56,7 @@ export function syncChargesFromDocuments(customer: CustomerRef): boolean {
         if (row.type === "charge" && ofDocument && !live.has(refKey(row.refType, row.refId))) voidRow(row);
       }
     }
+    holdDiscounts(customerId);
     adopt(customerId, invoices);
     if (!isNobody(customerId)) {
       claimPayments(customerId, live);
@@ -52,6 +64,21 @@ export function syncChargesFromDocuments(customer: CustomerRef): boolean {
     }
     return true;
   }, false);
+}
+
+/** What was forgiven on a cancelled job is no credit: such a discount waits until the job charges again. */
+function holdDiscounts(customerId: string): void {
+  for (const row of allRowsOf(customerId)) {
+    const job = row.type === "discount" && row.refType === "job" && findJob(row.refId);
+    if (!job) continue;
+    const cancelled = job.status === "cancelled";
+    if (cancelled && !row.voided) {
+      voidRow(row);
+      row.voidReason = JOB_CANCELLED;
+    } else if (!cancelled && row.voidReason === JOB_CANCELLED) {
+      reviveRow(row);
+    }
+  }
 }
 
 /** Invoices that name no customer get the one they were found to belong to. */

@@ -101,6 +101,9 @@ export function voidRow(row: LedgerEntry): void {
   changed(row);
 }
 
+/** The reason of a discount that waits for its cancelled job. */
+export const JOB_CANCELLED = "job_cancelled";
+
 export function reviveRow(row: LedgerEntry): void {
   row.voided = false;
   delete row.voidReason;
@@ -125,6 +128,10 @@ export function activeLedger(customerId: unknown): LedgerEntry[] {
     []
   );
 }
+
+/** The customer's rows in any state. */
+export const allRowsOf = (customerId: unknown): readonly LedgerEntry[] =>
+  book().ofCustomer.get(idText(customerId)) ?? [];
 
 /** Where the rows of a customer stand: those of nobody are kept together. */
 export const accountOf = (customerId: unknown): string => (isNobody(customerId) ? ANON : idText(customerId));

@@ -19,6 +19,7 @@ import {
   change,
   changed,
   followUp,
+  JOB_CANCELLED,
   reviveRow,
   voidRow,
 } from "./entries.ts";
@@ -280,7 +281,11 @@ function rowsOfPayment(paymentId: unknown, ledgerId?: unknown): LedgerEntry[] {
 /** Voids every row of a payment; the paid flags are the caller's to rewrite, or `voidPaymentEntry`'s. */
 export const voidAllForPaymentId = (paymentId?: unknown, ledgerId?: unknown): boolean =>
   change(() => {
-    for (const row of rowsOfPayment(paymentId, ledgerId)) if (!row.voided) voidRow(row);
+    for (const row of rowsOfPayment(paymentId, ledgerId)) {
+      if (row.voided && row.voidReason !== JOB_CANCELLED) continue;
+      delete row.voidReason;
+      voidRow(row);
+    }
     return true;
   }, false);
 
