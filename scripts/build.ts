@@ -1,8 +1,8 @@
 import { existsSync } from "node:fs";
 import { copyFile, mkdir, readdir, readFile, rm, writeFile } from "node:fs/promises";
-import { join, relative } from "node:path";
+import { basename, join, relative } from "node:path";
 import { fileURLToPath } from "node:url";
-import { type BuildOptions, build as bundle, type Plugin } from "esbuild";
+import { type BuildOptions, build as bundle, type Metafile, type Plugin } from "esbuild";
 import { bottomBar } from "../public/shell/bottom-bar.ts";
 import { PAGES, type PageEntry } from "../public/shell/pages.ts";
 import { paletteSheet } from "../public/shell/palette.ts";
@@ -40,16 +40,19 @@ export async function build({ out = join(root, "dist"), variant = "user" }: Buil
   const head = await headScript(options);
   // one bundle a page: a page then loads a single file, and only what is imported on demand stands apart
   await Promise.all([
-    ...shipped.map((name) =>
-      bundle({
+    ...shipped.map(async (name) => {
+      const { metafile } = await bundle({
         ...options,
         entryPoints: [entryOf(name)],
         format: "esm",
         splitting: true,
         chunkNames: `${name}-[hash]`,
         loader: { ".wasm": "file" },
-      }),
-    ),
+        metafile: true,
+      });
+      const early = chunksOf(metafile, `${name}.js`);
+      await writeFile(join(out, `${name}.html`), await pageHtml(name, head, shipped, early));
+    }),
     bundle({
       ...options,
       entryPoints: [join(source, "shell/style.css"), ...shipped.map(styleOf).filter(existsSync)],
@@ -66,8 +69,15 @@ export async function build({ out = join(root, "dist"), variant = "user" }: Buil
       join(out, "heic-worker.license.txt"),
     ),
     copyFile(join(source, "shell/icon.svg"), join(out, "icon.svg")),
-    ...shipped.map(async (name) => writeFile(join(out, `${name}.html`), await pageHtml(name, head, shipped))),
   ]);
+}
+
+/** What a page's script shares with its parts on demand. The page asks for it at once, not only on reading the script. */
+function chunksOf({ outputs }: Metafile, script: string): string[] {
+  const own = Object.entries(outputs).find(([path]) => basename(path) === script)?.[1];
+  return (own?.imports ?? [])
+    .filter(({ kind }) => kind === "import-statement")
+    .map(({ path }) => basename(path));
 }
 
 const entryOf = (name: string) => join(source, PAGES[name]!.area, `${name}.ts`);
@@ -102,7 +112,12 @@ async function headScript(options: BuildOptions): Promise<string> {
  * `<!-- top -->` for the top bar, `<!-- bottom -->` for the bottom buttons, `<!-- outside -->` for sheets and
  * menus beside the content, `<!-- head -->` for the head.
  */
-async function pageHtml(name: string, headScript: string, shipped: string[]): Promise<string> {
+async function pageHtml(
+  name: string,
+  headScript: string,
+  shipped: string[],
+  early: string[],
+): Promise<string> {
   const entry = PAGES[name]!;
   const parts: Record<string, string> = { content: "" };
   let part = "content";
@@ -116,6 +131,7 @@ async function pageHtml(name: string, headScript: string, shipped: string[]): Pr
     : "";
   const bar = entry.shell.includes("bar") ? bottomBar(name, (page) => shipped.includes(page)) : "";
   const ownStyle = existsSync(styleOf(name)) ? `<link rel="stylesheet" href="${name}.css">\n` : "";
+  const preloads = early.map((file) => `<link rel="modulepreload" href="${file}">\n`).join("");
   return `<!doctype html>
 <html lang="fa" dir="rtl">
 <head>
@@ -125,7 +141,7 @@ ${noCache}<title>${entry.documentTitle ?? entry.title}</title>
 <link rel="icon" href="icon.svg">
 <script>${headScript}</script>
 <link rel="stylesheet" href="style.css">
-${ownStyle}${parts.head ?? ""}<script type="module" src="${name}.js"></script>
+${ownStyle}${parts.head ?? ""}${preloads}<script type="module" src="${name}.js"></script>
 </head>
 <body${bar && ' class="has-bottom-nav"'}>
 ${frame(entry, parts)}${bar}</body>

@@ -165,7 +165,7 @@ export function invoiceForm(invoice: Invoice): InvoiceForm {
     dueDays: invoice.dueDate && date ? Math.max(0, daysBetween(date, invoice.dueDate) || 0) : 0,
     customerId,
     customerName: invoice.realCustomerName || invoice.customerName || "",
-    customerIds: [...(invoice.customerIds ?? (isRealCustomer(customerId) ? [customerId] : []))],
+    customerIds: (invoice.customerIds ?? [customerId].filter(isRealCustomer)).map(String),
     alias: invoice.alias || older.customerAlias || "",
     items: linesOf(invoice),
     invDiscount: invoiceDiscount(invoice),

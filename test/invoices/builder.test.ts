@@ -179,3 +179,40 @@ test("the catalogue picker adds priced items with the keypad's quantity", async 
   assert.equal(await page.textContent("#vPayable"), "۳۱۲٬۵۰۰ تومان");
   assert.equal(await page.locator(".inv-line").count(), 2);
 });
+
+test("on a full store nothing typed is lost: the page says so, stays, and saves once there is room", async () => {
+  const opened = await builder({ store: { invoice: [row], savedInvoices: [] } });
+  const { page, stored, dialogs } = opened;
+  await page.evaluate(() => {
+    for (let size = 1 << 22; size; size >>= 1) {
+      try {
+        while (true) localStorage.setItem(`filler${localStorage.length}`, "x".repeat(size));
+      } catch {
+        // the next smaller piece may fit
+      }
+    }
+  });
+  await page.click("text=آیتم جدید +");
+  await page.fill("#iName", "نصب و راه اندازی");
+  await page.fill("#iPrice", "100000");
+  await page.click("#itemSheet .btn-primary");
+  assert.match(dialogs.join(), /حافظه دستگاه پر است/);
+  for (const button of ["#invBackBtn", "#invPreviewBtn"]) {
+    dialogs.length = 0;
+    await page.click(button);
+    assert.match(dialogs.at(-1)!, /حافظه دستگاه پر است/);
+  }
+  await page.click("#invSaveBtn");
+  await page.click("#saveSheet .btn-primary");
+  assert.match(page.url(), /invoice_select/);
+  assert.deepEqual([await page.locator(".inv-line").count(), await stored("savedInvoices")], [2, []]);
+
+  await page.evaluate(() => {
+    for (const key of Object.keys(localStorage)) if (key.startsWith("filler")) localStorage.removeItem(key);
+  });
+  await save(opened);
+  assert.deepEqual(
+    (await stored<Invoice[]>("savedInvoices")).map(({ total }) => total),
+    [270_000],
+  );
+});

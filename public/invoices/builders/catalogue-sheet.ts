@@ -108,7 +108,7 @@ function folderRows(all: Folder[], open?: Folder) {
       const inner = inside(String(folder.id)).length;
       return pickRow({
         mark: "📁",
-        title: folder.name + (folder.own ? " · فضای من" : ""),
+        title: (folder.name || "پوشه") + (folder.own ? " · فضای من" : ""),
         detail: `${inner ? `${digits(inner)} پوشه · ` : ""}${digits(itemsOf(folder).length)} آیتم`,
         pick: () => show({ folder: String(folder.id) }),
       });
@@ -121,7 +121,7 @@ function itemRow(item: Item, label?: string) {
   const price = readNumber(item.price);
   const detail = (price ? toman(price) : "بدون قیمت") + (item.unit ? ` / ${item.unit}` : "");
   return pickRow({
-    title: (item.favorite ? "★ " : "") + item.name,
+    title: (item.favorite ? "★ " : "") + (item.name || "کالا"),
     detail: label ? `${detail} · ${label}` : detail,
     pick: () => openQtySheet({ name: item.name, price, unit: item.unit || "عدد", note: item.note ?? "" }),
   });

@@ -156,8 +156,8 @@ export const idsOf = (customerId: string): string[] => (isRealCustomer(customerI
 /** Links the invoice to a job; an invoice without a party takes the job's. */
 export function linkJob(form: InvoiceForm, jobId: string): void {
   form.jobId = jobId;
-  const job = AppDB.findById<Job>("jobs", jobId);
-  if (!job || form.customerId) return;
+  const job = jobId && !form.customerId && AppDB.findById<Job>("jobs", jobId);
+  if (!job) return;
   if (isRealCustomer(job.customerId)) {
     form.customerId = String(job.customerId);
     form.customerName = findCustomer(job.customerId)?.name ?? form.customerName;
@@ -167,12 +167,22 @@ export function linkJob(form: InvoiceForm, jobId: string): void {
   }
 }
 
-export function keepDraft({ form, stored, id }: OpenInvoice): void {
+/** The user knows that the draft no longer fits into the store. */
+let told = false;
+
+/** Answers whether the draft is safe. A refusal is told once, and again to a user who is about to leave. */
+export function keepDraft(open: OpenInvoice, leaving = false): boolean {
+  const write = told && !leaving ? AppDB.setQuiet : AppDB.setSync;
+  const kept = storeDraft(open, write);
+  told = !kept;
+  return kept;
+}
+
+function storeDraft({ form, stored, id }: OpenInvoice, write: typeof AppDB.setSync): boolean {
   if (stored && id) {
     const base = invoiceForm(stored);
     base.date ||= todayLocal();
-    AppDB.setQuiet(EDIT_DRAFT, { id, base: JSON.stringify(base), form });
-    return;
+    return write(EDIT_DRAFT, { id, base: JSON.stringify(base), form });
   }
   // only what the user has set: the rest follows the settings and the day on which the draft is taken up again
   const start = emptyForm();
@@ -180,10 +190,9 @@ export function keepDraft({ form, stored, id }: OpenInvoice): void {
     ([field, value]) => JSON.stringify(value) !== JSON.stringify(start[field as keyof InvoiceForm]),
   );
   const draft: Draft = { form: { ...Object.fromEntries(kept), items: form.items } };
-  const safe = AppDB.atomically(
-    () => AppDB.setQuiet("invoice", form.items.map(rowOfLine)) && AppDB.setQuiet(NEW_DRAFT, draft),
-  );
+  const safe = AppDB.atomically(() => write("invoice", form.items.map(rowOfLine)) && write(NEW_DRAFT, draft));
   if (safe) for (const key of HANDED_OVER) if (getText(key)) AppDB.remove(key);
+  return safe;
 }
 
 /** Drops the draft of this invoice; that of the other kind stays. */

@@ -136,6 +136,7 @@ function drawSheet(): void {
 
 /** The due date stays when the invoice date is changed; the days between them follow. */
 function countDays(): void {
+  if (!sheet.settle) return;
   sheet.dueDays = Math.max(0, daysBetween(readDateSelects(INVOICE_DATE), readDateSelects(DUE_DATE)) || 0);
   drawSheet();
 }

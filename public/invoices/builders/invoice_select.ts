@@ -1,7 +1,6 @@
 import { publish } from "../../common/publish.ts";
 import { closeSheet } from "../../common/sheets.ts";
 import { setText } from "../../common/texts.ts";
-import { giveCustomersIds } from "../../customers/lookup.ts";
 import { BackNav } from "../../shell/back-nav.ts";
 import { onLongPress } from "../../shell/long-press.ts";
 import { isShipped } from "../../shell/pages.ts";
@@ -9,14 +8,14 @@ import { startScreen } from "../../shell/screen.ts";
 import { loadSettings } from "../settings.ts";
 import { dropDraft, keepDraft, openInvoice } from "./draft.ts";
 import { openSheetId, renderPage, showLineActions } from "./main-view.ts";
+import { loadSheets, withSheets } from "./on-demand.ts";
 import { openPreview } from "./open.ts";
-import { currentRecord, onRender, page, render } from "./page.ts";
-import { hasLines, leaveForList, openSaveMenu } from "./save-sheet.ts";
+import { currentRecord, hasLines, leaveForList, onRender, page, render } from "./page.ts";
 
 const LONG_PRESS_MS = 420;
 
 function previewInvoice(): void {
-  if (!hasLines()) return;
+  if (!hasLines() || !keepDraft(page, true)) return;
   const record = { ...currentRecord("preview"), title: page.form.title || "فاکتور" };
   openPreview(page.stored && page.id ? { ...record, editing: page.id } : record);
 }
@@ -31,8 +30,7 @@ function goBack() {
   const open = openSheetId();
   if (open) return closeSheet(open);
   if (page.form.items.length && !confirm("از صفحه خارج شوید؟ پیشنویس نگه داشته میشود.")) return;
-  keepDraft(page);
-  BackNav.goBack();
+  if (keepDraft(page, true)) BackNav.goBack();
 }
 
 function start(): void {
@@ -40,14 +38,13 @@ function start(): void {
   if (!query.has("edit") && (query.get("mode") === "modern" || query.get("skipChooser") === "1")) {
     for (const key of ["invoiceBuilderMode", "invoiceBuilderLastMode"]) setText(key, "modern");
   }
-  giveCustomersIds();
   Object.assign(page, openInvoice(query), { settings: loadSettings() });
   onRender(renderPage);
   publish("render", render);
   render();
 
   const actions = {
-    invSaveBtn: openSaveMenu,
+    invSaveBtn: withSheets(({ openSaveMenu }) => openSaveMenu()),
     invPreviewBtn: previewInvoice,
     invBackBtn: goBack,
     invCancelBtn: cancelInvoice,
@@ -61,6 +58,7 @@ function start(): void {
   document.addEventListener("click", ({ target }) => {
     if (!(target as Element).closest("#itemsWrap")) showLineActions(-1);
   });
+  setTimeout(loadSheets, 100);
 }
 
 startScreen(start);

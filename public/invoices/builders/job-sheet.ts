@@ -6,7 +6,7 @@ import { AppDB } from "../../core/db.ts";
 import { findCustomer } from "../../customers/lookup.ts";
 import { isRealCustomer } from "../invoice.ts";
 import { linkJob } from "./draft.ts";
-import { digits, page, render } from "./page.ts";
+import { page, render } from "./page.ts";
 import { PORTION, pickFrame, pickRow } from "./pick.ts";
 
 /** The sheet that links the invoice to a job, and the prompt for its discount. */
@@ -26,13 +26,6 @@ type AnyJob = Job & { date?: string };
 
 const sheet = { jobId: "", search: "", shown: PORTION, jobs: [] as AnyJob[] };
 const element = () => document.getElementById("jobLinkSheet")!;
-
-export function jobTitleById(id: string): string {
-  const job = AppDB.findById<Job>("jobs", id);
-  if (!job) return `کار #${id.slice(-6)}`;
-  const amount = readNumber(job.amount);
-  return (job.title || "بدون عنوان") + (amount ? ` · ${digits(amount)} ت` : "");
-}
 
 export function openJobLinkSheet(): void {
   Object.assign(sheet, { jobId: page.form.jobId, search: "", shown: PORTION, jobs: offeredJobs() });
@@ -138,18 +131,5 @@ function confirmJobLinkPick(): void {
     page.form.jobId = "";
   }
   closeJobLinkSheet();
-  render();
-}
-
-export function clearJobLink(): void {
-  page.form.jobId = "";
-  render();
-}
-
-export function editInvDiscount() {
-  if (page.settings.discountEnabled === false) return alert("تخفیف در تنظیمات فاکتور غیرفعال است");
-  const typed = prompt("تخفیف کل فاکتور (تومان):", String(page.form.invDiscount || 0));
-  if (typed === null) return;
-  page.form.invDiscount = Math.max(0, readNumber(typed));
   render();
 }

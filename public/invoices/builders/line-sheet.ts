@@ -234,24 +234,3 @@ function saveItemSheet() {
   close();
   render();
 }
-
-export function copyItem(index: number): void {
-  const line = page.form.items[index];
-  if (line) page.form.items.splice(index + 1, 0, { ...line });
-  render();
-}
-
-export function removeItem(index: number): void {
-  if (!confirm("حذف آیتم؟")) return;
-  page.form.items.splice(index, 1);
-  render();
-}
-
-export function moveItem(index: number, step: -1 | 1): void {
-  const { items } = page.form;
-  const [line, other] = [items[index], items[index + step]];
-  if (!line || !other) return;
-  items[index] = other;
-  items[index + step] = line;
-  render();
-}

@@ -1,13 +1,13 @@
 import { render as draw, html, nothing } from "lit-html";
+import { readNumber } from "../../common/money.ts";
+import type { Job } from "../../common/records.ts";
 import { isSheetOpen } from "../../common/sheets.ts";
+import { AppDB } from "../../core/db.ts";
 import { jalaliText, lineDiscount, lineNet, UNTITLED } from "../invoice.ts";
-import { openCatalog } from "./catalogue-sheet.ts";
 import { keepDraft } from "./draft.ts";
-import { editTitle } from "./header-sheet.ts";
-import { clearJobLink, editInvDiscount, jobTitleById, openJobLinkSheet } from "./job-sheet.ts";
-import { copyItem, editItem, moveItem, openNewItem, removeItem } from "./line-sheet.ts";
+import { withSheets } from "./on-demand.ts";
 import { calc, digits, page, rial } from "./page.ts";
-import { clearParty, openParty, partyText } from "./party-sheet.ts";
+import { clearJobLink, clearParty, copyItem, editInvDiscount, moveItem, removeItem } from "./page-actions.ts";
 
 /** The line whose actions are shown; -1 for none. */
 let openLine = -1;
@@ -18,6 +18,19 @@ export function showLineActions(index: number): void {
   drawPage();
 }
 
+function partyText(): string {
+  const { alias, customerName } = page.form;
+  if (!alias) return customerName || "بدون طرف حساب";
+  return customerName && customerName !== alias ? `${alias} (${customerName})` : alias;
+}
+
+function jobTitleById(id: string): string {
+  const job = AppDB.findById<Job>("jobs", id);
+  if (!job) return `کار #${id.slice(-6)}`;
+  const amount = readNumber(job.amount);
+  return (job.title || "بدون عنوان") + (amount ? ` · ${digits(amount)} ت` : "");
+}
+
 export function drawPage(): void {
   const { form } = page;
   draw(
@@ -25,7 +38,7 @@ export function drawPage(): void {
       <section class="card inv-banner">
         <div class="row spread">
           <h2 id="invTitle">${form.title || UNTITLED}</h2>
-          <button class="icon-btn" type="button" aria-label="ویرایش تیتر، تاریخ و شماره" @click=${editTitle}>✎</button>
+          <button class="icon-btn" type="button" aria-label="ویرایش تیتر، تاریخ و شماره" @click=${withSheets(({ editTitle }) => editTitle())}>✎</button>
         </div>
         <div class="row spread muted">
           <span id="invDateLabel">تاریخ فاکتور : ${jalaliText(form.date)}</span>
@@ -34,18 +47,18 @@ export function drawPage(): void {
         <small id="taxBanner">${form.taxPercent > 0 ? `مالیات ${form.taxPercent}٪` : "فاکتور بدون مالیات"}</small>
       </section>
       <section class="card party link-row">
-        <button type="button" class="link-open" @click=${openParty}>
+        <button type="button" class="link-open" @click=${withSheets(({ openParty }) => openParty())}>
           <span class="muted">طرف حساب (اختیاری)</span>
           <b id="partyDisplay">${partyText()}</b>
         </button>
         ${
           form.customerId || form.customerName
             ? html`<button id="partyClearBtn" class="icon-btn" type="button" title="حذف طرف حساب" aria-label="حذف طرف حساب" @click=${clearParty}>✕</button>`
-            : html`<button class="icon-btn" type="button" aria-label="انتخاب طرف حساب" @click=${openParty}>+</button>`
+            : html`<button class="icon-btn" type="button" aria-label="انتخاب طرف حساب" @click=${withSheets(({ openParty }) => openParty())}>+</button>`
         }
       </section>
       <section id="jobLinkRow" class="card link-row">
-        <button type="button" class="link-open" @click=${openJobLinkSheet}>
+        <button type="button" class="link-open" @click=${withSheets(({ openJobLinkSheet }) => openJobLinkSheet())}>
           <span class="muted">کار مرتبط (اختیاری)</span>
           <b id="jobLinkDisplay">${form.jobId ? jobTitleById(form.jobId) : "بدون اتصال به کار"}</b>
         </button>
@@ -59,8 +72,8 @@ export function drawPage(): void {
         <h3>آیتم های فاکتور</h3>
         <div id="itemsWrap">${form.items.length ? form.items.map(lineRow) : html`<p class="empty">آیتمی اضافه نشده</p>`}</div>
         <div class="row add-btns">
-          <button class="btn-neutral" type="button" @click=${openCatalog}>انتخاب کالا +</button>
-          <button class="btn-neutral" type="button" @click=${openNewItem}>آیتم جدید +</button>
+          <button class="btn-neutral" type="button" @click=${withSheets(({ openCatalog }) => openCatalog())}>انتخاب کالا +</button>
+          <button class="btn-neutral" type="button" @click=${withSheets(({ openNewItem }) => openNewItem())}>آیتم جدید +</button>
         </div>
       </section>
       ${footer()}
@@ -69,13 +82,18 @@ export function drawPage(): void {
   );
 }
 
+function openLineSheet(index: number): void {
+  showLineActions(-1);
+  withSheets(({ editItem }) => editItem(index))();
+}
+
 function lineRow(line: (typeof page.form.items)[number], i: number) {
   const discount = lineDiscount(line);
   const percent = line.discMode === "percent" ? ` (${digits(line.discountPercent ?? 0)}٪)` : "";
   const last = page.form.items.length - 1;
   return html`
     <div class="inv-line" data-line=${i}>
-      <button type="button" class="line-open" @click=${() => (openLine < 0 ? editItem(i) : showLineActions(-1))}>
+      <button type="button" class="line-open" @click=${() => openLineSheet(i)}>
         <span class="line-no">${digits(i + 1)}</span>
         <span class="line-text">
           <b>${line.name || "—"}</b>

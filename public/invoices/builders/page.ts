@@ -1,5 +1,6 @@
 import type { Invoice } from "../../common/records.ts";
 import { AppDB } from "../../core/db.ts";
+import { isShipped, openPage } from "../../shell/pages.ts";
 import { formTotals, type InvoiceForm, invoiceRecord, type Totals } from "../invoice.ts";
 import { type InvoiceSettings, loadSettings } from "../settings.ts";
 import type { OpenInvoice } from "./draft.ts";
@@ -44,6 +45,18 @@ export function calc(): Calculated {
   const own = stored?.roundCut !== undefined;
   const round = own ? totals.roundCut : settings.roundEnabled ? Number(settings.roundAmount) || 0 : 0;
   return { ...totals, beforeCut, round, payable: Math.max(0, beforeCut - round) };
+}
+
+export const hasLines = (): boolean => {
+  if (!page.form.items.length) alert("حداقل یک آیتم لازم است");
+  return page.form.items.length > 0;
+};
+
+/** Leaves a saved or cancelled invoice. A late tap or redraw must not save it again or bring its draft back. */
+export function leaveForList(): void {
+  onRender(() => {});
+  document.body.inert = true;
+  openPage(isShipped("invoices_list") ? "invoices_list" : "app");
 }
 
 let redraw = () => {};

@@ -10,6 +10,7 @@ import {
   customers,
   findCustomer,
   getCustomerPhonesArr,
+  giveCustomersIds,
   sortCustomers,
 } from "../../customers/lookup.ts";
 import { ANONYMOUS, isRealCustomer } from "../invoice.ts";
@@ -22,16 +23,11 @@ import { PORTION, pickFrame, pickRow } from "./pick.ts";
 const sheet = { id: "", name: "", alias: "", search: "", shown: PORTION, sorted: [] as Customer[] };
 const element = () => document.getElementById("partySheet")!;
 
-export function partyText(): string {
-  const { alias, customerName } = page.form;
-  if (!alias) return customerName || "بدون طرف حساب";
-  return customerName && customerName !== alias ? `${alias} (${customerName})` : alias;
-}
-
 const usualAlias = (customer: Customer | null) => customer?.lastAlias || customer?.alias || "";
 
 export function openParty(): void {
   const { customerId, customerName, alias } = page.form;
+  giveCustomersIds();
   Object.assign(sheet, {
     id: customerId,
     name: customerName,
@@ -98,12 +94,12 @@ function renderPartyList(): void {
   );
 }
 
-const phoneOf = (customer: Customer) => customer.phone || getCustomerPhonesArr(customer)[0] || "";
+const phoneOf = (customer: Customer) => String(customer.phone || getCustomerPhonesArr(customer)[0] || "");
 
 const matches = (customer: Customer, wanted: string) =>
   String(customer.name ?? "")
     .toLowerCase()
-    .includes(wanted) || phoneOf(customer).includes(latinDigits(wanted));
+    .includes(wanted) || latinDigits(phoneOf(customer)).includes(latinDigits(wanted));
 
 function customerRow(customer: Customer) {
   const name = customer.name || "بدون نام";
@@ -132,12 +128,6 @@ function confirmPartyPick(): void {
     if (others) page.form.jobId = "";
     if (alias) changeCustomer(id, { alias, lastAlias: alias });
   }
-  closePartyPicker();
-  render();
-}
-
-export function clearParty(): void {
-  Object.assign(page.form, { customerId: "", customerName: "", customerIds: [], alias: "" });
   closePartyPicker();
   render();
 }

@@ -2,11 +2,10 @@ import { render as draw, html } from "lit-html";
 import type { Invoice } from "../../common/records.ts";
 import { closeSheet, openSheet } from "../../common/sheets.ts";
 import type { LinkChoice } from "../../core/accounting.ts";
-import { isShipped, openPage } from "../../shell/pages.ts";
 import { askJobAmount, jobAmountQuestion } from "../job-amount-sheet.ts";
 import { jobQuestion, newInvoiceId, saveInvoice as store } from "../save.ts";
 import { dropDraft } from "./draft.ts";
-import { currentRecord, page } from "./page.ts";
+import { currentRecord, hasLines, leaveForList, page } from "./page.ts";
 
 /** Saving: the menu, and the question how the invoice bears on its job's amount. */
 
@@ -34,11 +33,6 @@ export function openSaveMenu(): void {
   openSheet(element);
 }
 
-export const hasLines = (): boolean => {
-  if (!page.form.items.length) alert("حداقل یک آیتم لازم است");
-  return page.form.items.length > 0;
-};
-
 export function saveInvoice(): void {
   if (!hasLines()) return;
   const record = currentRecord(page.id ?? newInvoiceId());
@@ -53,5 +47,3 @@ function finish(record: Invoice, choice?: LinkChoice): void {
   dropDraft(page);
   leaveForList();
 }
-
-export const leaveForList = (): void => openPage(isShipped("invoices_list") ? "invoices_list" : "app");

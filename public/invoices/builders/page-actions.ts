@@ -1,0 +1,43 @@
+import { readNumber } from "../../common/money.ts";
+import { page, render } from "./page.ts";
+
+/** What the page changes by itself, without a sheet. */
+
+export function copyItem(index: number): void {
+  const line = page.form.items[index];
+  if (line) page.form.items.splice(index + 1, 0, { ...line });
+  render();
+}
+
+export function removeItem(index: number): void {
+  if (!confirm("حذف آیتم؟")) return;
+  page.form.items.splice(index, 1);
+  render();
+}
+
+export function moveItem(index: number, step: -1 | 1): void {
+  const { items } = page.form;
+  const [line, other] = [items[index], items[index + step]];
+  if (!line || !other) return;
+  items[index] = other;
+  items[index + step] = line;
+  render();
+}
+
+export function clearParty(): void {
+  Object.assign(page.form, { customerId: "", customerName: "", customerIds: [], alias: "" });
+  render();
+}
+
+export function clearJobLink(): void {
+  page.form.jobId = "";
+  render();
+}
+
+export function editInvDiscount() {
+  if (page.settings.discountEnabled === false) return alert("تخفیف در تنظیمات فاکتور غیرفعال است");
+  const typed = prompt("تخفیف کل فاکتور (تومان):", String(page.form.invDiscount || 0));
+  if (typed === null) return;
+  page.form.invDiscount = Math.max(0, readNumber(typed));
+  render();
+}
