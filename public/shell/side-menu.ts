@@ -141,7 +141,8 @@ for (const [name, operation] of Object.entries({
 export function startSideMenu(): void {
   // the placeholder that the page came with
   element("sideMenuHeader")?.replaceChildren();
-  renderMenu();
+  // out of sight until it is opened: the screen is drawn first
+  setTimeout(renderMenu, 100);
   element("menuButton")?.addEventListener("click", (event) => {
     event.preventDefault();
     openMenu();
