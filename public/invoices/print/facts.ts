@@ -1,0 +1,129 @@
+import { daysBetween } from "../../common/jalali.ts";
+import { readNumber } from "../../common/money.ts";
+import { own } from "../../common/own.ts";
+import { pictureAddress } from "../../common/picture-address.ts";
+import type { Customer, Invoice } from "../../common/records.ts";
+import { findCustomer, getCustomerPhonesArr } from "../../customers/lookup.ts";
+import { invoiceDay, isRealCustomer, jalaliText, storedTotals, type Totals } from "../invoice.ts";
+import type { InvoiceSettings } from "../settings.ts";
+
+/** What is printed of an invoice, whichever layout prints it. */
+
+export type PrintSettings = Partial<InvoiceSettings>;
+
+/**
+ * The printed amounts. They are the record's own, so that they add up to what the customer owes; an invoice without a
+ * total, such as a sample, is taxed and rounded by the settings.
+ */
+export function printedTotals(invoice: Invoice, settings: PrintSettings): Totals {
+  const stored = storedTotals(invoice);
+  if (readNumber(invoice.total)) return stored;
+
+  const rest = Math.max(0, stored.subtotal - stored.lineDiscount - stored.discount);
+  const percent = readNumber(invoice.taxPercent) || readNumber(settings.taxPercent);
+  const tax = settings.taxEnabled ? readNumber(invoice.tax) || Math.round((rest * percent) / 100) : 0;
+  const roundCut = stored.roundCut || (settings.roundEnabled ? readNumber(settings.roundAmount) : 0);
+  return { ...stored, tax, roundCut, total: Math.max(0, rest + tax - roundCut) };
+}
+
+const exact = new Intl.NumberFormat("fa-IR");
+
+/** A count or an amount in Persian digits, with its fraction. */
+export const moneyBare = (amount: number): string => exact.format(amount || 0);
+
+export const currencyOf = (invoice: Invoice, settings: PrintSettings): string =>
+  invoice.currency || settings.currency || "تومان";
+
+/** The day as the classic builder's user picked it, else worked out from the date. */
+export const printedDate = (invoice: Invoice): string =>
+  invoice.jalaliDate || jalaliText(invoiceDay(invoice));
+
+export function dueText(invoice: Invoice): string {
+  const days = invoice.dueDate ? daysBetween(invoiceDay(invoice), invoice.dueDate) : 0;
+  return days > 0 ? `${days} روزه` : "";
+}
+
+export interface Party {
+  name: string;
+  phone: string;
+  address: string;
+}
+
+export function buyer({ customerId, customerName, alias }: Invoice): Party {
+  const customer = isRealCustomer(customerId) ? (findCustomer(customerId) as AnyCustomer | null) : null;
+  return {
+    name:
+      customerName ||
+      alias ||
+      (isRealCustomer(customerId) ? customer?.name || "مشتری" : "بدون طرف حساب"),
+    phone: customer?.phone || (customer && getCustomerPhonesArr(customer)[0]) || "",
+    address: customer?.address || customer?.addr || "",
+  };
+}
+
+type AnyCustomer = Customer & { addr?: string };
+
+export const seller = (settings: PrintSettings): Party => ({
+  name: settings.bizName || "پلمارو",
+  phone: settings.bizPhone || "",
+  address: settings.bizAddress || "",
+});
+
+const UNPAID = "تسویه نشده";
+const PAID = "تسویه شده";
+const STATUS_LABELS: Record<string, string> = {
+  unpaid: UNPAID,
+  open: UNPAID,
+  new: UNPAID,
+  draft: "پیشنویس",
+  pending: "در انتظار",
+  partial: "پرداخت جزئی",
+  paid: PAID,
+  settled: PAID,
+  closed: PAID,
+  paid_discount: "تسویه با تخفیف",
+  overdue: "سررسید گذشته",
+};
+
+export function statusLabel(invoice: Invoice): string {
+  const status = String(invoice.status || invoice.payStatus || "");
+  const code = status.trim().toLowerCase();
+  if (!code) return "—";
+  return own(STATUS_LABELS, code) ?? (/[\u0600-\u06ff]/.test(status) ? status : UNPAID);
+}
+
+export interface Mark {
+  alt: string;
+  source: string;
+  /** In pixels. */
+  height: number;
+  /** In degrees. */
+  turn: number;
+}
+
+/** The seller's signature and stamp, as far as they are printed. */
+export function sellerMarks(settings: PrintSettings): Mark[] {
+  const { signatureData, signatureSize, signatureRot, stampData, stampSize, stampRot } = settings;
+  const marks = [
+    settings.showSign !== false && markOf("امضا", signatureData, signatureSize, signatureRot),
+    settings.showStamp !== false && markOf("مهر", stampData, stampSize, stampRot),
+  ];
+  return marks.filter((mark) => !!mark);
+}
+
+function markOf(alt: string, picture: unknown, size: unknown, rotation: unknown): Mark | null {
+  const source = pictureAddress(picture);
+  if (!source) return null;
+  const height = Number.parseInt(String(size), 10);
+  const turn = (Number.parseInt(String(rotation), 10) || 0) % 360;
+  return {
+    alt,
+    source,
+    height: Number.isNaN(height) ? 48 : Math.min(120, Math.max(24, height)),
+    turn: turn < 0 ? turn + 360 : turn,
+  };
+}
+
+/** The lines for signatures stand even when there is no picture to put on them. */
+export const hasSignatures = (settings: PrintSettings): boolean =>
+  settings.showSign !== false || sellerMarks(settings).length > 0;
