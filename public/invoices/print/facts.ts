@@ -52,10 +52,7 @@ export interface Party {
 export function buyer({ customerId, customerName, alias }: Invoice): Party {
   const customer = isRealCustomer(customerId) ? (findCustomer(customerId) as AnyCustomer | null) : null;
   return {
-    name:
-      customerName ||
-      alias ||
-      (isRealCustomer(customerId) ? customer?.name || "مشتری" : "بدون طرف حساب"),
+    name: customerName || alias || (isRealCustomer(customerId) ? customer?.name || "مشتری" : "بدون طرف حساب"),
     phone: customer?.phone || (customer && getCustomerPhonesArr(customer)[0]) || "",
     address: customer?.address || customer?.addr || "",
   };

@@ -74,7 +74,10 @@ function printA4(invoiceHtml: string, title?: string, paper: string = paperOf())
     document.body.append(frame);
   }
   const target = opened ?? frame?.contentWindow;
-  if (!target) return print();
+  if (!target) {
+    print();
+    return;
+  }
   target.document.write(content);
   target.document.close();
   setTimeout(() => {

@@ -31,6 +31,11 @@ const DASH = "—";
 const amountCell = (amount: unknown) => markup`<td class="inv-amount">${amount}</td>`;
 const labelled = (label: string, value: unknown) => markup`<div><b>${label}</b> ${value}</div>`;
 const phone = (number: string) => markup`<bdi dir="ltr">${number}</bdi>`;
+/** Card and account numbers read from left to right: among Persian words their groups would change places. */
+const withNumbers = (text: string) =>
+  text
+    .split(/([a-z]{0,2}[\d۰-۹][\d۰-۹ -]*[\d۰-۹])/i)
+    .map((part, i) => (i % 2 ? markup`<bdi dir="ltr">${part}</bdi>` : part));
 const phoneAfter = (number: string) => number && markup` — ${phone(number)}`;
 const money = (amount: number, invoice: Invoice, settings: PrintSettings) =>
   `${moneyBare(amount)} ${currencyOf(invoice, settings)}`;
@@ -126,7 +131,7 @@ export const shop: Layout = (invoice, settings) => {
     </div>
     <table class="inv-grid">
       <tr>
-        <td>شماره: <b>${numberOrDash(invoice)}</b></td>
+        <td>شماره: <bdi><b>${numberOrDash(invoice)}</b></bdi></td>
         <td>تاریخ: ${printedDate(invoice)}</td>
         <td>وضعیت: ${statusLabel(invoice)}</td>
       </tr>
@@ -175,7 +180,7 @@ export const official: Layout = (invoice, settings) => {
       <div></div>
       <div class="inv-title">${normalizeTitle(invoice.title) || "صورتحساب فروش کالا و خدمات"}</div>
       <div>
-        <div>شماره: <b>${numberOrDash(invoice)}</b></div>
+        <div>شماره: <bdi><b>${numberOrDash(invoice)}</b></bdi></div>
         <div>تاریخ: <b>${printedDate(invoice)}</b></div>
         <div>وضعیت: <b>${statusLabel(invoice)}</b></div>
       </div>
@@ -195,7 +200,7 @@ export const official: Layout = (invoice, settings) => {
     </table>
     ${
       bank &&
-      markup`<div class="inv-bank inv-last inv-keep"><b>اطلاعات بانکی فروشنده:</b> ${bank.split(/\s*\n\s*/).join(" | ")}</div>`
+      markup`<div class="inv-bank inv-last inv-keep"><b>اطلاعات بانکی فروشنده:</b> ${withNumbers(bank.split(/\s*\n\s*/).join(" | "))}</div>`
     }
     ${signatures(settings, "مهر و امضا فروشنده", "مهر و امضا خریدار", true)}
     ${footer(settings)}
@@ -210,7 +215,7 @@ const reductions = ({ lineDiscount, discount, roundCut }: ReturnType<typeof prin
   lineDiscount + discount + roundCut;
 
 const hasNumber = ({ number }: Invoice): boolean => number !== undefined && number !== null && number !== "";
-const labelledNumber = ({ number }: Invoice) => markup`<div>شماره: <b>${number}</b></div>`;
+const labelledNumber = ({ number }: Invoice) => markup`<div>شماره: <bdi><b>${number}</b></bdi></div>`;
 const numberOrDash = ({ number }: Invoice): string | number => number || DASH;
 
 const columns = (percents: number[]) =>
@@ -225,7 +230,10 @@ const payText = (invoice: Invoice, settings: PrintSettings): string =>
 
 function paySection(invoice: Invoice, settings: PrintSettings): Markup | string {
   const text = payText(invoice, settings);
-  return text && markup`<div class="inv-pay inv-keep"><b>اطلاعات پرداخت</b><div class="inv-lines">${text}</div></div>`;
+  return (
+    text &&
+    markup`<div class="inv-pay inv-keep"><b>اطلاعات پرداخت</b><div class="inv-lines">${withNumbers(text)}</div></div>`
+  );
 }
 
 function signatures(

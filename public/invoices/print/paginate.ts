@@ -32,9 +32,9 @@ export function paginate(box: HTMLElement, room: number): HTMLElement[] {
 
 function copyWith(box: HTMLElement, rows: HTMLTableRowElement[], last: boolean): HTMLElement {
   const copy = box.cloneNode(true) as HTMLElement;
-  copy.querySelector<HTMLTableElement>(".inv-items")!.tBodies[0]!.replaceChildren(
-    ...rows.map((row) => row.cloneNode(true)),
-  );
+  copy
+    .querySelector<HTMLTableElement>(".inv-items")!
+    .tBodies[0]!.replaceChildren(...rows.map((row) => row.cloneNode(true)));
   if (!last) for (const block of copy.querySelectorAll(LAST_PAGE)) block.remove();
   return copy;
 }

@@ -58,6 +58,7 @@ export const INVOICE_STYLE = `
 .inv-grid .inv-payable td { background: #e5e7eb; font-weight: 800; }
 .invoice-box.shop { padding: 12px; border: 1px solid #475569; font-size: 13px; }
 .shop .inv-title { font-size: 18px; }
+.shop th { padding-inline: 2px; white-space: nowrap; }
 
 .invoice-box.official { font-size: 12px; }
 .official .inv-title { font-size: 16px; text-align: center; }
@@ -73,7 +74,8 @@ export const INVOICE_STYLE = `
 .inv-bank { margin-top: 8px; padding: 6px 8px; border: 1px solid #475569; }
 .official .inv-footer { font-size: 11px; }
 
-.a4-page .invoice-box { max-width: none; }
+/* a printer cuts off the half of a frame that lies on the edge of its area */
+.a4-page .invoice-box { max-width: none; margin: 0 1px; }
 .a4-page .invoice-box:not(.shop) { padding: 0; }
 @media print { .no-print { display: none !important; } }
 `;
@@ -84,7 +86,7 @@ export const documentStyle = ({ name, kind, width, margin }: Paper): string => `
 html, body { margin: 0; padding: 0; background: #fff; }
 .a4-page + .a4-page { break-before: page; }
 @media print {
-  .invoice-box { width: ${kind === "thermal" ? `${width - 2 * margin}mm` : "auto"}; max-width: none; }
+  .invoice-box { width: ${kind === "thermal" ? `${width - 4}mm` : "auto"}; max-width: none; }
   .invoice-box:not(.shop) { padding: 0; }
 }
 @media screen {

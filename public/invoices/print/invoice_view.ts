@@ -1,0 +1,167 @@
+import { render as draw, html } from "lit-html";
+import { drawSheet } from "../../common/panel.ts";
+import { publish } from "../../common/publish.ts";
+import type { Invoice } from "../../common/records.ts";
+import { closeSheet } from "../../common/sheets.ts";
+import { getText } from "../../common/texts.ts";
+import { Accounting } from "../../core/accounting.ts";
+import { AppDB } from "../../core/db.ts";
+import { handToProfile } from "../../customers/lookup.ts";
+import { NativeIO } from "../../media/native-io.ts";
+import { openPage } from "../../shell/pages.ts";
+import { startScreen } from "../../shell/screen.ts";
+import { editInvoice, type Preview, returnToBuilder } from "../builders/open.ts";
+import { buyer } from "./facts.ts";
+import { buildPrintDocument, InvoiceTemplates } from "./invoice-template.ts";
+import { linkedJobLabel, openJobLink, unlinkJob } from "./job-link.ts";
+import { fitToScreen, printedPages, showPages } from "./paper-pages.ts";
+import { paperNamed } from "./papers.ts";
+import { payInvoice } from "./pay.ts";
+import { exportTitle, shareInvoiceText } from "./share-text.ts";
+
+const PREVIEW = "previewInvoice";
+
+let inv: Invoice | null = null;
+/** The invoice comes from a builder and is not saved yet. */
+let previewOnly = false;
+
+const element = (id: string) => document.getElementById(id)!;
+const doc = () => element("doc");
+
+/** Finds the invoice anew and shows it; also after every change. */
+function load(): void {
+  const id = getText("viewInvoiceId");
+  const saved = AppDB.findById<Invoice>("savedInvoices", id);
+  inv = saved ?? previewOf(id);
+  previewOnly = !!inv && !saved;
+  document.body.classList.toggle("preview-mode", previewOnly);
+  document.querySelector("#topBar h1")!.textContent = `فاکتور${inv?.number ? ` #${inv.number}` : ""}`;
+  element("exportButton").hidden = !inv;
+  element("moreButton").hidden = !saved;
+  draw(buttons(), element("bottomButtons"));
+  if (inv) renderPrintDoc(inv);
+  else showNotFound(id);
+}
+
+function previewOf(id: string): Preview | null {
+  try {
+    const preview = JSON.parse(sessionStorage.getItem(PREVIEW) ?? "null");
+    return preview && String(preview.id) === id ? preview : null;
+  } catch {
+    return null;
+  }
+}
+
+function renderPrintDoc(invoice: Invoice): void {
+  const settings = InvoiceTemplates.loadSettings();
+  try {
+    showPages(
+      doc(),
+      InvoiceTemplates.render(invoice, settings),
+      paperNamed(InvoiceTemplates.paperOf(settings)),
+    );
+  } catch (error) {
+    console.error(error);
+    doc().textContent = `خطا در قالب: ${(error as Error).message}`;
+  }
+}
+
+function showNotFound(id: string): void {
+  const message = html`<div class="empty">
+    <p>فاکتور پیدا نشد.</p>
+    <p><small>شناسه: ${id || "—"}</small></p>
+    <button class="btn-primary" type="button" @click=${goList}>بازگشت به لیست</button>
+  </div>`;
+  const box = document.createElement("div");
+  draw(message, box);
+  doc().replaceChildren(box);
+}
+
+function buttons() {
+  if (!inv) return "";
+  if (previewOnly) {
+    return html`<button class="btn-primary" type="button" @click=${backFromPreview}>بازگشت به ساخت فاکتور</button>`;
+  }
+  return html`
+    <button class="btn-primary" type="button" @click=${payInv}>پرداخت</button>
+    <button class="btn-neutral" type="button" @click=${editInv}>ویرایش</button>
+    <button class="btn-neutral" type="button" @click=${goList}>بازگشت</button>`;
+}
+
+const goList = () => openPage("invoices_list");
+const editInv = () => inv && editInvoice(inv.id);
+const payInv = () => inv && payInvoice(inv.id, buyer(inv).name, load);
+
+function backFromPreview(): void {
+  sessionStorage.removeItem(PREVIEW);
+  returnToBuilder(inv as Preview);
+}
+
+function openExportSheet(): void {
+  openActions("exportSheet", "چاپ / ارسال", [
+    ["چاپ / ذخیره PDF", printInvoice],
+    ["ارسال متن فاکتور", () => inv && shareInvoiceText(inv)],
+  ]);
+}
+
+function printInvoice(): void {
+  if (!inv) return;
+  const title = exportTitle(inv);
+  NativeIO.printHtml(title, buildPrintDocument(printedPages(doc()), title, InvoiceTemplates.paperOf()));
+}
+
+function openMoreSheet(): void {
+  if (!inv) return;
+  const { id } = inv;
+  const job = linkedJobLabel(inv);
+  const linking: Action[] = job
+    ? [
+        [`🔗 کار مرتبط: ${job} — تغییر`, () => openJobLink(id, load)],
+        ["حذف اتصال", () => unlinkJob(id, load)],
+      ]
+    : [["اتصال به کار", () => openJobLink(id, load)]];
+  openActions("invoiceMoreSheet", "فاکتور", [
+    ["پروفایل مشتری", goCustomer],
+    ...linking,
+    ["حذف فاکتور", deleteInv, "btn-danger"],
+  ]);
+}
+
+type Action = [label: string, run: () => unknown, look?: string];
+
+function openActions(id: string, heading: string, actions: Action[]): void {
+  const button = ([label, run, look = "btn-neutral"]: Action) => html`
+    <button
+      class=${look}
+      type="button"
+      @click=${() => {
+        closeSheet(id);
+        run();
+      }}
+    >${label}</button>`;
+  drawSheet(id, heading, html`<div class="stack">${actions.map(button)}</div>`);
+}
+
+function goCustomer(): void {
+  if (handToProfile(inv?.customerId)) openPage("customer_view");
+  else alert("مشتری پیدا نشد");
+}
+
+function deleteInv(): void {
+  if (!inv || !confirm("این فاکتور حذف شود؟")) return;
+  if (Accounting.removeDocument("invoice", inv.id, inv.customerId)) goList();
+}
+
+startScreen(() => {
+  NativeIO.ensureFirstLaunchPermissions();
+  const style = document.createElement("style");
+  style.id = "invTplCss";
+  style.textContent = InvoiceTemplates.css();
+  document.head.append(style);
+  document.querySelector("#topBar h1")!.id = "pageHead";
+  element("exportButton").onclick = openExportSheet;
+  element("moreButton").onclick = openMoreSheet;
+  window.addEventListener("resize", () => fitToScreen(doc()));
+  publish("render", load);
+  load();
+});

@@ -1,0 +1,106 @@
+import { html, type TemplateResult } from "lit-html";
+import { formatDate } from "../../common/jalali.ts";
+import { toman } from "../../common/money.ts";
+import { recordList } from "../../common/record-list.ts";
+import type { Invoice } from "../../common/records.ts";
+import { AppDB } from "../../core/db.ts";
+import { AppTrash } from "../../core/trash.ts";
+import { giveCustomersIds, handToProfile } from "../../customers/lookup.ts";
+import { badge, OPEN, OVERDUE, PAID, PARTIAL } from "../../customers/profile/badges.ts";
+import { BackNav } from "../../shell/back-nav.ts";
+import { placeContextMenu } from "../../shell/context-menu.ts";
+import { isShipped, openPage } from "../../shell/pages.ts";
+import { startScreen } from "../../shell/screen.ts";
+import { editInvoice, viewInvoice } from "../builders/open.ts";
+import { openJobLink } from "./job-link.ts";
+import { type ListedInvoice, listedInvoices, matchesSearch, partyOf, SORTS } from "./listing.ts";
+import { payInvoice } from "./pay.ts";
+import type { InvoiceFilter } from "./states.ts";
+
+let filter: InvoiceFilter = "all";
+/** The invoice that the long-press menu was opened for. */
+let selected = "";
+let list: { draw(): void };
+
+const element = (id: string) => document.getElementById(id)!;
+const chips = () => [...document.querySelectorAll<HTMLElement>("#filterChips [data-f]")];
+
+function setFilter(chosen: string): void {
+  filter = chosen as InvoiceFilter;
+  for (const chip of chips()) chip.classList.toggle("active", chip.dataset.f === chosen);
+  list.draw();
+}
+
+/** The card wears the colour of its state's badge. */
+const CARD_TONES: Record<ListedInvoice["status"], string> = {
+  paid: PAID.cls,
+  partial: PARTIAL.cls,
+  overdue: OVERDUE.cls,
+  unpaid: OPEN.cls,
+};
+
+function card({ invoice, party, total, remain, pay, due, status }: ListedInvoice): TemplateResult {
+  const { id, title, number, date, dueDate } = invoice;
+  const left = status === "paid" ? "تسویه کامل" : remain > 0 ? `مانده: ${toman(remain)}` : "";
+  return html`<button type="button" class="list-card inv-card ${CARD_TONES[status]}" data-key=${id} @click=${() => viewInvoice(id)}>
+    <span class="inv-card-head"><b>${title || `فاکتور ${number ? `#${number}` : ""}`}</b> ${badge(due)} ${badge(pay)}</span>
+    <span class="row spread">
+      <span class="inv-card-party">
+        ${party}
+        <small>${formatDate(date)}${dueDate ? ` · سررسید ${formatDate(dueDate)}` : ""}${number ? ` · ش ${number}` : ""}</small>
+      </span>
+      <span class="inv-card-sums"><b class="amount">${toman(total)}</b><small>${left}</small></span>
+    </span>
+  </button>`;
+}
+
+const empty = () =>
+  AppDB.list("savedInvoices").length
+    ? html`<p class="empty">موردی با این فیلتر / جستجو پیدا نشد.</p>`
+    : html`<p class="empty">هنوز فاکتوری ثبت نشده.<br>با دکمه «ساخت فاکتور» شروع کن.</p>`;
+
+const ACTIONS: Record<string, (invoice: Invoice) => void> = {
+  view: ({ id }) => viewInvoice(id),
+  edit: ({ id }) => editInvoice(id),
+  pay: (invoice) => payInvoice(invoice.id, partyOf(invoice), list.draw),
+  customer({ customerId }) {
+    if (handToProfile(customerId)) openPage("customer_view");
+    else alert("مشتری پیدا نشد");
+  },
+  job: ({ id }) => openJobLink(id, list.draw),
+  delete(invoice) {
+    if (!confirm("این فاکتور به سطل زباله منتقل شود؟ (تا ۲۴ ساعت قابل بازیابی)")) return;
+    AppTrash.softDeleteInvoice(invoice);
+    list.draw();
+  },
+};
+
+function chooseFromMenu({ target }: Event): void {
+  const action = (target as Element).closest<HTMLElement>("[data-action]")?.dataset.action;
+  const invoice = AppDB.findById<Invoice>("savedInvoices", selected);
+  element("contextMenu").style.display = "none";
+  if (action && invoice) ACTIONS[action]?.(invoice);
+}
+
+startScreen(() => {
+  giveCustomersIds();
+  list = recordList<ListedInvoice>({
+    box: "invoiceList",
+    sort: { key: "invSortMode", modes: SORTS },
+    items: (sort) => listedInvoices(filter, sort),
+    matches: matchesSearch,
+    row: card,
+    empty,
+    onHold(id, { x, y }) {
+      selected = id;
+      placeContextMenu(element("contextMenu"), x, y);
+    },
+  });
+  element("contextMenu").addEventListener("click", chooseFromMenu);
+  element("invoiceSettings").hidden = !isShipped("invoice_settings");
+  element("backButton").onclick = () => BackNav.goBack();
+  for (const chip of chips()) chip.onclick = () => setFilter(chip.dataset.f!);
+
+  const asked = new URLSearchParams(location.search).get("filter");
+  setFilter(chips().some((chip) => chip.dataset.f === asked) ? asked! : "all");
+});

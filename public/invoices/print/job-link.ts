@@ -1,0 +1,153 @@
+import { html } from "lit-html";
+import { formatDate } from "../../common/jalali.ts";
+import { faDigits, readNumber } from "../../common/money.ts";
+import { drawSheet } from "../../common/panel.ts";
+import type { Invoice, Job } from "../../common/records.ts";
+import { closeSheet } from "../../common/sheets.ts";
+import { Accounting, type JobAmountProposal, type LinkChoice } from "../../core/accounting.ts";
+import { AppDB } from "../../core/db.ts";
+import { findCustomer } from "../../customers/lookup.ts";
+import { isRealCustomer } from "../invoice.ts";
+import { askJobAmount } from "../job-amount-sheet.ts";
+
+/** Linking a saved invoice to a job, or to another one. */
+
+const SHEET = "jobLinkSheet";
+const PORTION = 60;
+
+const STATUSES: Record<string, string> = {
+  todo: "در صف",
+  pending: "در صف",
+  queue: "در صف",
+  waiting: "در صف",
+  inprogress: "در حال انجام",
+  in_progress: "در حال انجام",
+  progress: "در حال انجام",
+  postponed: "تعویق",
+  delayed: "تعویق",
+  done: "انجام شد",
+  completed: "انجام شد",
+  cancelled: "کنسل",
+  canceled: "کنسل",
+};
+
+const findInvoice = (id: string) => AppDB.findById<Invoice>("savedInvoices", id);
+
+/** The jobs that an invoice may belong to: its customer's and nobody's, the newest first. */
+export function jobsFor({ customerId }: Invoice): Job[] {
+  const fits = (job: Job) =>
+    !isRealCustomer(customerId) ||
+    !isRealCustomer(job.customerId) ||
+    String(job.customerId) === String(customerId);
+  const made = (job: Job) => String(job.createdAt ?? "");
+  return AppDB.list<Job>("jobs")
+    .filter((job) => job && job.status !== "cancelled" && fits(job))
+    .sort((a, b) => (made(a) < made(b) ? 1 : -Number(made(a) > made(b))));
+}
+
+export function openJobLink(invoiceId: string, changed: () => void): void {
+  const invoice = findInvoice(invoiceId);
+  if (!invoice) return;
+  const jobs = jobsFor(invoice);
+  const linked = Accounting.linkedJobId(invoice) ?? "";
+  let chosen = AppDB.findById<Job>("jobs", linked) ? linked : "";
+  let shown = PORTION;
+
+  const confirmLink = () => {
+    closeSheet(SHEET);
+    link(invoice, chosen, changed);
+  };
+  const row = (job: Job) => html`
+    <label class="choice card">
+      <input
+        type="checkbox"
+        .checked=${String(job.id) === chosen}
+        @change=${({ target }: Event) => {
+          chosen = (target as HTMLInputElement).checked ? String(job.id) : "";
+          redraw();
+        }}
+      >
+      <span><b>${job.title || "کار"}</b><br><small>${detail(job)}</small>${String(job.id) === chosen ? moreDetail(job) : ""}</span>
+    </label>`;
+  const more = () => {
+    shown += PORTION;
+    redraw();
+  };
+  const redraw = () =>
+    drawSheet(
+      SHEET,
+      "اتصال به کار",
+      html`<div id="jobLinkList">
+        ${jobs.length ? jobs.slice(0, shown).map(row) : html`<p class="empty">کاری برای اتصال پیدا نشد</p>`}
+        ${jobs.length > shown ? html`<button class="btn-neutral wide" type="button" @click=${more}>بیشتر</button>` : ""}
+      </div>`,
+      html`
+        <button id="jobLinkConfirmBtn" class="btn-primary" type="button" ?disabled=${!chosen} @click=${confirmLink}>تأیید اتصال</button>
+        <button class="btn-neutral" type="button" @click=${() => closeSheet(SHEET)}>انصراف</button>`,
+    );
+  redraw();
+}
+
+function detail(job: Job): string {
+  const name = isRealCustomer(job.customerId) ? findCustomer(job.customerId)?.name : job.guestName;
+  const hasAmount = job.amount !== undefined && job.amount !== "";
+  const amount = hasAmount ? `${faDigits(readNumber(job.amount))} ت` : "—";
+  const status = job.status ?? "";
+  return [name, amount, STATUSES[status] ?? (status || "—")].filter(Boolean).join(" · ");
+}
+
+const moreDetail = ({ createdAt, description }: Job) => html`
+  <small id="jobLinkDetail">
+    <br>تاریخ: ${formatDate(createdAt)}
+    ${description ? html`<br><span class="muted">${description}</span>` : ""}
+  </small>`;
+
+function link(invoice: Invoice, jobId: string, changed: () => void): void {
+  const store = (choice: LinkChoice, said: string) => {
+    if (!Accounting.linkInvoiceByChoice(invoice.id, jobId, choice)) return;
+    changed();
+    alert(said);
+  };
+  const proposal = Accounting.proposeJobAmountIncrease(jobId, invoice);
+  if (!proposal.needed) {
+    store("add", "فاکتور به کار متصل شد");
+    return;
+  }
+  askJobAmount(question(proposal), (choice) =>
+    store(
+      choice,
+      choice === "keep" ? "فاکتور متصل شد (مبلغ جداگانه در حساب مشتری)" : "اتصال و محاسبه حساب انجام شد",
+    ),
+  );
+}
+
+function question({ mode, current, invTotal, sum, amountIfAdd, amountIfReplace }: JobAmountProposal) {
+  const bold = (label: string, amount: number) => html`${label}: <b>${faDigits(amount)} تومان</b>`;
+  return {
+    title: mode === "empty" ? "کار مبلغ ندارد — نحوه ثبت مبلغ فاکتور" : "نحوه اعمال مبلغ فاکتور روی کار",
+    about: html`${bold("مبلغ فعلی کار", current)}<br>${bold("مبلغ این فاکتور", invTotal)}${
+      sum ? html`<br>${bold("جمع فاکتورهای مرتبط", sum)}` : ""
+    }`,
+    options: {
+      add: ["اضافه به مبلغ کار", `مبلغ کار میشود ${faDigits(amountIfAdd)} تومان (فعلی + فاکتور)`],
+      replace: ["جایگزین مبلغ کار", `مبلغ کار دقیقاً ${faDigits(amountIfReplace)} تومان شود`],
+      keep: ["ثبت جداگانه در حساب مشتری", "با مبلغ کار قاطی نشود"],
+    } satisfies Record<LinkChoice, [string, string]>,
+  };
+}
+
+/** Takes the link away; the job's amount stays as it is. */
+export function unlinkJob(invoiceId: string, changed: () => void): void {
+  if (!confirm("اتصال فاکتور به کار برداشته شود؟")) return;
+  if (Accounting.unlinkInvoiceFromJob(invoiceId)) changed();
+}
+
+/** The job of an invoice, as the invoice's own screen names it; empty without one. */
+export function linkedJobLabel(invoice: Invoice): string {
+  const id = Accounting.linkedJobId(invoice);
+  if (!id) return "";
+  const job = AppDB.findById<Job>("jobs", id);
+  if (!job) return `کار #${id.slice(-6)}`;
+  const amount = readNumber(job.amount);
+  return (job.title || "کار") + (amount ? ` · ${faDigits(amount)} ت` : "");
+}

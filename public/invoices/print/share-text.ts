@@ -1,0 +1,35 @@
+import { readNumber, toman } from "../../common/money.ts";
+import type { Invoice } from "../../common/records.ts";
+import { UNTITLED } from "../invoice.ts";
+
+/** The name of an invoice outside the application: of its print job, its message and its picture. */
+export function exportTitle({ number, title }: Invoice): string {
+  if (number) return `فاکتور #${number}`;
+  return title && title !== UNTITLED ? title : "فاکتور";
+}
+
+export function shareText(invoice: Invoice): string {
+  const { customerName, total, date } = invoice;
+  const lines = [
+    exportTitle(invoice),
+    customerName && `طرف حساب: ${customerName}`,
+    total != null && `مبلغ: ${toman(readNumber(total))}`,
+    date && `تاریخ: ${date}`,
+  ];
+  return `${lines.filter(Boolean).join("\n")}\n\n— پلمارو`;
+}
+
+export async function shareInvoiceText(invoice: Invoice): Promise<void> {
+  const text = shareText(invoice);
+  try {
+    if (navigator.share) return await navigator.share({ title: exportTitle(invoice), text });
+  } catch {
+    return; // the user thought better of it
+  }
+  try {
+    await navigator.clipboard.writeText(text);
+    alert("متن فاکتور در کلیپبورد کپی شد");
+  } catch {
+    alert(text);
+  }
+}
