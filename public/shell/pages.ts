@@ -64,7 +64,7 @@ export const PAGES: Record<string, PageEntry> = {
   invoice_builder_chooser: page("invoices/builders", "انتخاب فاکتورساز", "none", BACK),
   invoice_settings: page("invoices/print", "تنظیمات فاکتور", "full", MENU_BACK),
   invoice_view: page("invoices/print", "مشاهده فاکتور", "main", MENU_BACK),
-  invoices_list: page("invoices/print", "فاکتورها", "full", ALL),
+  invoices_list: page("invoices/print", "فاکتورها", "full", ALL, { documentTitle: "فاکتورهای ذخیرهشده" }),
   workers: page("workers", "نیروهای کار", "full", ALL),
   worker_view: page("workers", "پروفایل نیرو", "full", ALL),
   monthly_report: page("workers", "گزارش مالی", "own", NO_HOLD, { menuHeading: "منو" }),

@@ -4,7 +4,6 @@ import { toman } from "../../common/money.ts";
 import { recordList } from "../../common/record-list.ts";
 import type { Invoice } from "../../common/records.ts";
 import { AppDB } from "../../core/db.ts";
-import { AppTrash } from "../../core/trash.ts";
 import { giveCustomersIds, handToProfile } from "../../customers/lookup.ts";
 import { badge, OPEN, OVERDUE, PAID, PARTIAL } from "../../customers/profile/badges.ts";
 import { BackNav } from "../../shell/back-nav.ts";
@@ -12,10 +11,8 @@ import { placeContextMenu } from "../../shell/context-menu.ts";
 import { isShipped, openPage } from "../../shell/pages.ts";
 import { startScreen } from "../../shell/screen.ts";
 import { editInvoice, viewInvoice } from "../builders/open.ts";
-import { openJobLink } from "./job-link.ts";
-import { type ListedInvoice, listedInvoices, matchesSearch, partyOf, SORTS } from "./listing.ts";
-import { payInvoice } from "./pay.ts";
-import type { InvoiceFilter } from "./states.ts";
+import { listedInvoices, matchesSearch, partyOf, SORTS } from "./listing.ts";
+import { type InvoiceFilter, type Standing, standingOf } from "./states.ts";
 
 let filter: InvoiceFilter = "all";
 /** The invoice that the long-press menu was opened for. */
@@ -32,21 +29,22 @@ function setFilter(chosen: string): void {
 }
 
 /** The card wears the colour of its state's badge. */
-const CARD_TONES: Record<ListedInvoice["status"], string> = {
+const CARD_TONES: Record<Standing["status"], string> = {
   paid: PAID.cls,
   partial: PARTIAL.cls,
   overdue: OVERDUE.cls,
   unpaid: OPEN.cls,
 };
 
-function card({ invoice, party, total, remain, pay, due, status }: ListedInvoice): TemplateResult {
+function card(invoice: Invoice): TemplateResult {
   const { id, title, number, date, dueDate } = invoice;
+  const { total, remain, pay, due, status } = standingOf(invoice);
   const left = status === "paid" ? "تسویه کامل" : remain > 0 ? `مانده: ${toman(remain)}` : "";
   return html`<button type="button" class="list-card inv-card ${CARD_TONES[status]}" data-key=${id} @click=${() => viewInvoice(id)}>
     <span class="inv-card-head"><b>${title || `فاکتور ${number ? `#${number}` : ""}`}</b> ${badge(due)} ${badge(pay)}</span>
     <span class="row spread">
       <span class="inv-card-party">
-        ${party}
+        ${partyOf(invoice)}
         <small>${formatDate(date)}${dueDate ? ` · سررسید ${formatDate(dueDate)}` : ""}${number ? ` · ش ${number}` : ""}</small>
       </span>
       <span class="inv-card-sums"><b class="amount">${toman(total)}</b><small>${left}</small></span>
@@ -59,20 +57,18 @@ const empty = () =>
     ? html`<p class="empty">موردی با این فیلتر / جستجو پیدا نشد.</p>`
     : html`<p class="empty">هنوز فاکتوری ثبت نشده.<br>با دکمه «ساخت فاکتور» شروع کن.</p>`;
 
-const ACTIONS: Record<string, (invoice: Invoice) => void> = {
+const loadActions = () => import("./card-actions.ts");
+
+const ACTIONS: Record<string, (invoice: Invoice) => unknown> = {
   view: ({ id }) => viewInvoice(id),
   edit: ({ id }) => editInvoice(id),
-  pay: (invoice) => payInvoice(invoice.id, partyOf(invoice), list.draw),
+  pay: async (invoice) => (await loadActions()).payInvoice(invoice.id, partyOf(invoice), list.draw),
   customer({ customerId }) {
     if (handToProfile(customerId)) openPage("customer_view");
     else alert("مشتری پیدا نشد");
   },
-  job: ({ id }) => openJobLink(id, list.draw),
-  delete(invoice) {
-    if (!confirm("این فاکتور به سطل زباله منتقل شود؟ (تا ۲۴ ساعت قابل بازیابی)")) return;
-    AppTrash.softDeleteInvoice(invoice);
-    list.draw();
-  },
+  job: async ({ id }) => (await loadActions()).openJobLink(id, list.draw),
+  delete: async (invoice) => (await loadActions()).trashInvoice(invoice, list.draw),
 };
 
 function chooseFromMenu({ target }: Event): void {
@@ -84,7 +80,7 @@ function chooseFromMenu({ target }: Event): void {
 
 startScreen(() => {
   giveCustomersIds();
-  list = recordList<ListedInvoice>({
+  list = recordList<Invoice>({
     box: "invoiceList",
     sort: { key: "invSortMode", modes: SORTS },
     items: (sort) => listedInvoices(filter, sort),
@@ -103,4 +99,5 @@ startScreen(() => {
 
   const asked = new URLSearchParams(location.search).get("filter");
   setFilter(chips().some((chip) => chip.dataset.f === asked) ? asked! : "all");
+  setTimeout(loadActions, 100);
 });

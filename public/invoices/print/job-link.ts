@@ -113,12 +113,14 @@ function link(invoice: Invoice, jobId: string, changed: () => void): void {
     store("add", "فاکتور به کار متصل شد");
     return;
   }
-  askJobAmount(question(proposal), (choice) =>
+  askJobAmount(question(proposal), (choice, left) => {
+    // it is charged already, as it was chosen then
+    if (left && Accounting.linkedJobId(invoice) === jobId) return;
     store(
       choice,
       choice === "keep" ? "فاکتور متصل شد (مبلغ جداگانه در حساب مشتری)" : "اتصال و محاسبه حساب انجام شد",
-    ),
-  );
+    );
+  });
 }
 
 function question({ mode, current, invTotal, sum, amountIfAdd, amountIfReplace }: JobAmountProposal) {

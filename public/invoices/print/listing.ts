@@ -1,15 +1,10 @@
 import { todayUtc } from "../../common/jalali.ts";
+import { readNumber } from "../../common/money.ts";
 import type { Invoice } from "../../common/records.ts";
 import { AppDB } from "../../core/db.ts";
 import { findCustomer } from "../../customers/lookup.ts";
 import { isRealCustomer } from "../invoice.ts";
 import { type InvoiceFilter, type Standing, standingOf } from "./states.ts";
-
-/** An invoice as the list shows it. */
-export interface ListedInvoice extends Standing {
-  invoice: Invoice;
-  party: string;
-}
 
 export const SORTS: Record<string, string> = {
   "date-desc": "مرتبسازی: تاریخ (جدیدتر)",
@@ -21,26 +16,32 @@ export const SORTS: Record<string, string> = {
 
 const STATUS_ORDER: Standing["status"][] = ["overdue", "unpaid", "partial", "paid"];
 
-type Order = (a: ListedInvoice, b: ListedInvoice) => number;
+type Order = (a: Invoice, b: Invoice) => number;
 
-const dayOf = ({ invoice }: ListedInvoice): string => invoice.date || invoice.createdAt || "";
+const dayOf = ({ date, createdAt }: Invoice): string => date || createdAt || "";
 const compare = (a: string, b: string): number => (a < b ? -1 : Number(a > b));
 const newestFirst: Order = (a, b) => compare(dayOf(b), dayOf(a));
 
 const ORDERS: Record<string, Order> = {
   "date-asc": (a, b) => compare(dayOf(a), dayOf(b)),
-  "amount-desc": (a, b) => b.total - a.total,
-  "amount-asc": (a, b) => a.total - b.total,
-  status: (a, b) => STATUS_ORDER.indexOf(a.status) - STATUS_ORDER.indexOf(b.status) || newestFirst(a, b),
+  "amount-desc": (a, b) => readNumber(b.total) - readNumber(a.total),
+  "amount-asc": (a, b) => readNumber(a.total) - readNumber(b.total),
 };
 
-export function listedInvoices(filter: InvoiceFilter, sort: string): ListedInvoice[] {
+/** Where an invoice stands takes the ledger to tell: it is asked for every invoice only where the choice needs it. */
+export function listedInvoices(filter: InvoiceFilter, sort: string): Invoice[] {
   const today = todayUtc();
-  return AppDB.list<Invoice>("savedInvoices")
-    .filter(Boolean)
-    .map((invoice) => ({ invoice, party: partyOf(invoice), ...standingOf(invoice, today) }))
-    .filter(({ status }) => filter === "all" || status === filter)
-    .sort(ORDERS[sort] ?? newestFirst);
+  const invoices = AppDB.list<Invoice>("savedInvoices").filter(Boolean);
+  if (filter === "all" && sort !== "status") return invoices.sort(ORDERS[sort] ?? newestFirst);
+
+  const rank = new Map(
+    invoices.map((invoice) => [invoice, STATUS_ORDER.indexOf(standingOf(invoice, today).status)]),
+  );
+  const byStatus: Order = (a, b) => rank.get(a)! - rank.get(b)! || newestFirst(a, b);
+  const wanted = STATUS_ORDER.indexOf(filter as Standing["status"]);
+  return invoices
+    .filter((invoice) => filter === "all" || rank.get(invoice) === wanted)
+    .sort(sort === "status" ? byStatus : (ORDERS[sort] ?? newestFirst));
 }
 
 /** A customer by the name he has now; one who is gone by the name on the invoice. */
@@ -49,10 +50,10 @@ export function partyOf({ customerId, customerName }: Invoice): string {
   return known || customerName || "بدون طرف حساب";
 }
 
-export function matchesSearch({ invoice, party }: ListedInvoice, query: string): boolean {
+export function matchesSearch(invoice: Invoice, query: string): boolean {
   const { title, number, note } = invoice;
   const { description } = invoice as { description?: string };
-  return [party, title, number, note || description].some((text) =>
+  return [partyOf(invoice), title, number, note || description].some((text) =>
     String(text ?? "")
       .toLowerCase()
       .includes(query),
