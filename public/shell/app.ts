@@ -1,6 +1,3 @@
-import { startNativeIO } from "../media/native-io.ts";
 import { startScreen } from "./screen.ts";
 
-startScreen(() => {
-  startNativeIO();
-});
+startScreen(() => {});

@@ -5,9 +5,14 @@ import { startBackNav } from "./back-nav.ts";
 import { startBottomNav } from "./bottom-nav.ts";
 import { startAssetCache } from "./cache-bust.ts";
 import { startContextMenu } from "./context-menu.ts";
+import "../media/backup.ts";
+import { startNativeIO } from "../media/native-io.ts";
 import { currentPage, PAGES } from "./pages.ts";
 import { startSideMenu } from "./side-menu.ts";
 import { startTheme } from "./theme.ts";
+
+/** The pages on which the phone's permissions are asked for: those that work with files, the position or sound. */
+const PERMISSION_PAGES = ["app", "settings", "customers", "chat", "admin_activity"];
 
 /**
  * Starts a page: the theme, the store's page events, the screen itself, then the shell around it. A part that
@@ -26,6 +31,7 @@ export function startScreen(start: () => void): void {
     [shell.includes("bar"), startBottomNav],
     [shell.includes("bar"), startAssetCache],
     [true, tidyTrash],
+    [PERMISSION_PAGES.includes(currentPage()), startNativeIO],
   ];
   for (const [wanted, step] of steps) {
     if (!wanted) continue;

@@ -1,0 +1,229 @@
+import { html, type TemplateResult } from "lit-html";
+import { copyText } from "../common/clipboard.ts";
+import { closePanel, openPanel } from "../common/panel.ts";
+import { phonePlugins } from "../common/phone.ts";
+import { publish } from "../common/publish.ts";
+import { AppDB } from "../core/db.ts";
+import { backupFileName, buildPayload, checkBackup, restoreBackup } from "./full-backup.ts";
+import { NativeIO } from "./native-io.ts";
+
+/** The panels of the full backup: save, share or copy it, and restore it from a file or a pasted text. */
+
+const PANEL = "appBackupOverlay";
+const PICKER = "appFullBackupFileInput";
+const JSON_TYPE = "application/json";
+
+interface BackupFile {
+  name: string;
+  text: string;
+}
+
+const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));
+
+const button = (label: string, action: () => void, look = "btn-neutral"): TemplateResult =>
+  html`<button type="button" class="${look} wide" @click=${action}>${label}</button>`;
+
+const close = () => closePanel(PANEL);
+
+function exportFull(): void {
+  let file: BackupFile;
+  let keyCount: number;
+  try {
+    const backup = buildPayload();
+    keyCount = backup.keyCount;
+    file = { name: backupFileName(), text: JSON.stringify(backup) };
+  } catch (error) {
+    alert(`خطا در ساخت پشتیبان:\n${messageOf(error)}`);
+    return;
+  }
+  const size = Math.max(1, Math.round(file.text.length / 1024));
+  const panel = openPanel(
+    PANEL,
+    "تهیه پشتیبان کامل",
+    html`<p class="muted">
+        ${keyCount} کلید · حدود ${size} کیلوبایت<br>مسیر: <bdi dir="ltr">Download/Pelmaro/Backups/</bdi><br>نام فایل:
+        <bdi dir="ltr">${file.name}</bdi>
+      </p>
+      <div class="stack">
+        ${button("💾 ذخیره در پوشه پلمارو", () => save(file, say), "btn-primary")}
+        ${button("📤 اشتراکگذاری", () => void share(file, say))}
+        ${button("کپی متن پشتیبان", () => void copy(file, say))}
+        ${button("بستن", close)}
+        <output class="note-line"></output>
+      </div>`,
+  );
+  const line = panel.querySelector("output");
+  const say: Say = (text, good = true) => {
+    if (!line) return;
+    line.textContent = text;
+    line.classList.toggle("warn", !good);
+  };
+}
+
+/** Shows the outcome in the panel, as a success or a warning. */
+type Say = (text: string, good?: boolean) => void;
+
+function save({ name, text }: BackupFile, say: Say): void {
+  say("در حال ذخیره…");
+  const path = NativeIO.saveOnly(name, text, JSON_TYPE, "Backups");
+  if (!path) {
+    say("ذخیره ممکن نشد. از اشتراک استفاده کنید.", false);
+    return;
+  }
+  say(`ذخیره شد:\n${path}`);
+  alert(`پشتیبان ذخیره شد:\n${path}`);
+}
+
+async function share(file: BackupFile, say: Say): Promise<void> {
+  say("در حال باز کردن منوی اشتراک…");
+  if (await openShare(file)) say("منوی اشتراک باز شد — تلگرام یا Files را انتخاب کن.");
+  else if (download(file)) say("اشتراک ممکن نشد؛ دانلود امتحان شد.", false);
+  else say("لطفاً «کپی متن» را بزن و در تلگرام برای Saved Messages بفرست.", false);
+}
+
+/** The first way to share that this phone or web view has decides. */
+async function openShare({ name, text }: BackupFile): Promise<boolean> {
+  if (NativeIO.shareOnly(name, text, JSON_TYPE)) return true;
+  const { Filesystem, Share } = phonePlugins();
+  try {
+    if (Filesystem && Share) {
+      await Filesystem.writeFile({
+        path: name,
+        data: text,
+        directory: "CACHE",
+        encoding: "utf8",
+        recursive: true,
+      });
+      const { uri } = await Filesystem.getUri({ path: name, directory: "CACHE" });
+      await Share.share({
+        title: name,
+        text: name,
+        ...(uri && { url: uri }),
+        dialogTitle: "ذخیره یا ارسال پشتیبان",
+      });
+      return true;
+    }
+    if (!navigator.share) return false;
+    const files = [new File([text], name, { type: JSON_TYPE })];
+    await navigator.share(navigator.canShare?.({ files }) ? { files, title: name } : { title: name, text });
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+function download({ name, text }: BackupFile): boolean {
+  try {
+    const link = document.createElement("a");
+    link.href = URL.createObjectURL(new Blob([text], { type: `${JSON_TYPE};charset=utf-8` }));
+    link.download = name;
+    link.hidden = true;
+    document.body.append(link);
+    link.click();
+    setTimeout(() => {
+      URL.revokeObjectURL(link.href);
+      link.remove();
+    }, 4000);
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+async function copy({ text }: BackupFile, say: Say): Promise<void> {
+  if (await copyText(text)) say("کپی شد. در تلگرام Saved Messages پیست کن یا در فایل ذخیره کن.");
+  else say("کپی ممکن نشد.", false);
+}
+
+function importPick(): void {
+  openPanel(
+    PANEL,
+    "بازیابی پشتیبان",
+    html`<p class="muted">فایل <b><bdi dir="ltr">.json</bdi></b> را انتخاب کن یا متن را بچسبان.</p>
+      <div class="stack">
+        ${button("انتخاب فایل پشتیبان", () => filePicker().click(), "btn-primary")}
+        ${button("چسباندن متن پشتیبان", openPastePanel)}
+        ${button("بستن", close)}
+      </div>`,
+  );
+}
+
+function filePicker(): HTMLInputElement {
+  const known = document.getElementById(PICKER);
+  if (known) return known as HTMLInputElement;
+  const picker = document.createElement("input");
+  picker.type = "file";
+  picker.id = PICKER;
+  picker.accept = `.json,${JSON_TYPE},text/plain,*/*`;
+  picker.hidden = true;
+  picker.onchange = () => {
+    const file = picker.files?.[0];
+    // the same file can then be chosen again
+    picker.value = "";
+    if (file) void importFile(file);
+  };
+  document.body.append(picker);
+  return picker;
+}
+
+function openPastePanel(): void {
+  const panel = openPanel(
+    PANEL,
+    "چسباندن متن پشتیبان",
+    html`<div class="stack">
+      <textarea dir="ltr" rows="8" aria-label="متن پشتیبان"></textarea>
+      ${button("بازیابی", () => restoreText(panel.querySelector("textarea")?.value ?? "", "JSON نامعتبر:"), "btn-primary")}
+      ${button("انصراف", close)}
+    </div>`,
+  );
+}
+
+async function importFile(file: Blob): Promise<void> {
+  let text: string;
+  try {
+    text = await file.text();
+  } catch {
+    alert("خواندن فایل ممکن نشد.");
+    return;
+  }
+  restoreText(text, "خواندن فایل ناموفق بود:");
+}
+
+function restoreText(text: string, unreadable: string): void {
+  let file: unknown;
+  try {
+    file = JSON.parse(text);
+  } catch (error) {
+    alert(`${unreadable}\n${messageOf(error)}`);
+    return;
+  }
+  restore(file);
+}
+
+function restore(file: unknown): void {
+  let backup: ReturnType<typeof checkBackup>;
+  try {
+    backup = checkBackup(file);
+  } catch (error) {
+    alert(messageOf(error));
+    return;
+  }
+  const sure =
+    confirm(
+      `همه دادههای فعلی با این پشتیبان جایگزین شود؟\n\nکلیدها: ${backup.keyCount}\nتاریخ: ${backup.exportedAt}`,
+    ) && confirm("تأیید نهایی: دادههای فعلی پاک میشوند.");
+  if (!sure) return;
+  try {
+    const count = restoreBackup(backup);
+    close();
+    alert(`بازیابی انجام شد.\n${count} کلید بارگذاری شد.\nصفحه تازه میشود.`);
+    setTimeout(() => location.reload(), 300);
+  } catch (error) {
+    alert(`بازیابی ناموفق:\n${messageOf(error)}`);
+  }
+}
+
+export const AppBackup = { exportFull, importPick, importFile, buildPayload };
+
+publish("AppBackup", AppBackup);
+publish("__appDbInvalidateAfterRestore", () => AppDB.invalidate());
