@@ -1,3 +1,6 @@
+import { startBridgeSync } from "../media/bridge-sync.ts";
 import { startScreen } from "./screen.ts";
 
-startScreen(() => {});
+startScreen(() => {
+  startBridgeSync();
+});
