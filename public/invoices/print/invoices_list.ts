@@ -43,12 +43,10 @@ function card(invoice: Invoice): TemplateResult {
   return html`<button type="button" class="list-card inv-card ${CARD_TONES[status]}" data-key=${id} @click=${() => viewInvoice(id)}>
     <span class="inv-card-head"><b>${title || `فاکتور ${number ? `#${number}` : ""}`}</b> ${badge(due)} ${badge(pay)}</span>
     <span class="row spread">
-      <span class="inv-card-party">
-        ${partyOf(invoice)}
-        <small>${formatDate(date)}${dueDate ? ` · سررسید ${formatDate(dueDate)}` : ""}${number ? ` · ش ${number}` : ""}</small>
-      </span>
+      <span>${partyOf(invoice)}</span>
       <span class="inv-card-sums"><b class="amount">${toman(total)}</b><small>${left}</small></span>
     </span>
+    <small>${formatDate(date)}${dueDate ? ` · سررسید ${formatDate(dueDate)}` : ""}${number ? ` · ش ${number}` : ""}</small>
   </button>`;
 }
 
