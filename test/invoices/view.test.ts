@@ -156,6 +156,7 @@ test("the list tells what is due and what is paid, and narrows, searches and sor
 
   await page.locator("[data-key=late]").click({ button: "right" });
   await page.click("#contextMenu [data-action=delete]");
+  await page.locator("[data-key=late]").waitFor({ state: "detached" });
   assert.deepEqual(await shown(), ["today", "empty", "part", "settled"]);
   assert.equal((await stored("savedInvoices")).length, 4);
 });
