@@ -140,6 +140,7 @@ async function pageHtml(
 ${noCache}<title>${entry.documentTitle ?? entry.title}</title>
 <link rel="icon" href="icon.svg">
 <script>${headScript}</script>
+${FONTS}
 <link rel="stylesheet" href="style.css">
 ${ownStyle}${parts.head ?? ""}${preloads}<script type="module" src="${name}.js"></script>
 </head>
@@ -148,6 +149,14 @@ ${frame(entry, parts)}${bar}</body>
 </html>
 `;
 }
+
+/** Asked for with the page: known only once a text needs them, they would have every text laid out twice. */
+const FONTS = ["arabic", "latin"]
+  .map(
+    (script) =>
+      `<link rel="preload" href="vazirmatn-${script}-wght-normal.woff2" as="font" type="font/woff2" crossorigin>`,
+  )
+  .join("\n");
 
 function frame(entry: PageEntry, parts: Record<string, string>): string {
   const { frame: kind, title } = entry;

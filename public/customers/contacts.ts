@@ -18,11 +18,9 @@ export function bindContacts(changed: () => void): void {
     files.value = "";
     await handleVCardFiles(chosen);
   };
-  document.getElementById("importContacts")!.onclick = importFromContacts;
-  document.getElementById("exportAll")!.onclick = exportAllVCard;
 }
 
-async function importFromContacts(): Promise<void> {
+export async function importFromContacts(): Promise<void> {
   const found = await readPhoneContacts();
   if (!found) {
     const question = "دسترسی مستقیم به مخاطبین فعال نشد. فایل vCard مخاطبین را انتخاب کنید؟";
@@ -48,7 +46,7 @@ function add(contacts: Contact[], addedText: string, skippedText: string): void 
   alert(`${added} ${addedText}${skipped ? `\n${skipped} ${skippedText}` : ""}`);
 }
 
-function exportAllVCard(): void {
+export function exportAllVCard(): void {
   const all = customers();
   if (all.length) downloadVCard(all, "pelmaro-customers.vcf");
   else alert("لیست مشتریها خالی است.");

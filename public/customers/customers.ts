@@ -1,18 +1,25 @@
 import { takeText } from "../common/texts.ts";
 import { startScreen } from "../shell/screen.ts";
-import { bindContacts } from "./contacts.ts";
-import { bindForm, editCustomer, openNewCustomer } from "./form.ts";
-import { bindList, loadCustomers } from "./list.ts";
+import { bindList, loadCustomers, loadSheets } from "./list.ts";
 import { customers, giveCustomersIds } from "./lookup.ts";
 
 startScreen(() => {
   giveCustomersIds();
   bindList();
-  bindForm(loadCustomers);
-  bindContacts(loadCustomers);
   loadCustomers();
+  const buttons = {
+    newCustomer: "openNewCustomer",
+    importContacts: "importFromContacts",
+    exportAll: "exportAllVCard",
+  } as const;
+  for (const [id, action] of Object.entries(buttons)) {
+    document.getElementById(id)!.onclick = async () => (await loadSheets())[action]();
+  }
+  setTimeout(loadSheets, 100);
 
   const toEdit = customers()[Number.parseInt(takeText("editCustomerIndex"), 10)];
-  if (toEdit) setTimeout(editCustomer, 200, toEdit);
-  if (new URLSearchParams(location.search).get("action") === "new") setTimeout(openNewCustomer, 300);
+  if (toEdit) setTimeout(async () => (await loadSheets()).editCustomer(toEdit), 200);
+  if (new URLSearchParams(location.search).get("action") === "new") {
+    setTimeout(async () => (await loadSheets()).openNewCustomer(), 300);
+  }
 });

@@ -24,7 +24,6 @@ export function bindForm(saved: () => void): void {
       event.preventDefault();
       if (saveCustomer()) saved();
     });
-  element("newCustomer").onclick = openNewCustomer;
   element("cancelCustomer").onclick = () => closeSheet(OVERLAY);
   element("addCustomerPhone").onclick = addCustomerPhoneRow;
   bindPhoto();

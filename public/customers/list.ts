@@ -2,11 +2,8 @@ import { html, nothing, type TemplateResult } from "lit-html";
 import { recordList } from "../common/record-list.ts";
 import type { Customer } from "../common/records.ts";
 import { setText } from "../common/texts.ts";
-import { AppTrash } from "../core/trash.ts";
 import { placeContextMenu } from "../shell/context-menu.ts";
 import { openPage } from "../shell/pages.ts";
-import { exportSelectedVCard } from "./contacts.ts";
-import { editCustomer } from "./form.ts";
 import { customers, sortCustomers } from "./lookup.ts";
 import { STORE_FULL, saveCustomers } from "./save.ts";
 
@@ -34,6 +31,18 @@ let list: { draw(): void };
 const element = (id: string) => document.getElementById(id)!;
 
 export const loadCustomers = (): void => list.draw();
+
+let loaded: Promise<typeof import("./sheets.ts")> | undefined;
+
+/** The form, the contacts and the trash: a bundle of their own, which arrives once the list stands. */
+export function loadSheets() {
+  loaded ??= import("./sheets.ts").then((sheets) => {
+    sheets.bindForm(loadCustomers);
+    sheets.bindContacts(loadCustomers);
+    return sheets;
+  });
+  return loaded;
+}
 
 export function bindList(): void {
   const keys = new Map<Customer, Key>();
@@ -68,7 +77,7 @@ export function bindList(): void {
   element("contextMenu").addEventListener("click", chooseFromMenu);
   element("exportSelected").onclick = async () => {
     const chosen = [...(selected ?? [])].map(customerOf).filter((customer) => !!customer);
-    if (await exportSelectedVCard(chosen)) exitSelectMode();
+    if ((await loadSheets()).exportSelectedVCard(chosen)) exitSelectMode();
   };
   element("bulkDelete").onclick = bulkDelete;
   element("exitSelect").onclick = exitSelectMode;
@@ -133,9 +142,9 @@ function chooseFromMenu(event: Event): void {
   if (action === "profile") viewCustomer(menuKey);
   if (action === "select") enterSelectMode(menuKey);
   if (action === "favorite") toggleFavorite(customer);
-  if (action === "edit") editCustomer(customer);
+  if (action === "edit") void loadSheets().then((sheets) => sheets.editCustomer(customer));
   if (action === "call") callCustomer(customer);
-  if (action === "delete") deleteCustomer(customer);
+  if (action === "delete") void deleteCustomer(customer);
 }
 
 function toggleFavorite(customer: Customer): void {
@@ -148,16 +157,18 @@ function callCustomer({ phone }: Customer): void {
   else alert("شماره تماسی ثبت نشده");
 }
 
-function deleteCustomer(customer: Customer): void {
+async function deleteCustomer(customer: Customer): Promise<void> {
   if (!confirm("این مشتری به سطل زباله منتقل شود؟ (تا ۲۴ ساعت قابل بازیابی)")) return;
+  const { AppTrash } = await loadSheets();
   AppTrash.softDeleteCustomer(customer, customers().indexOf(customer));
   loadCustomers();
 }
 
-function bulkDelete(): void {
+async function bulkDelete(): Promise<void> {
   if (!selected?.size) return;
   const question = `${selected.size} مشتری به سطل زباله منتقل شود؟ (تا ۲۴ ساعت قابل بازیابی)`;
   if (!confirm(question)) return;
+  const { AppTrash } = await loadSheets();
   // from the last to the first: the positions of the others then stay true
   const chosen = [...selected].map(positionOf).sort((a, b) => b - a);
   for (const position of chosen) {

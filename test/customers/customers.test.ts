@@ -120,6 +120,7 @@ test("selected customers go to the trash with their ledger rows, the hidden ones
   assert.equal(await page.innerText("#bulkCount"), "2 انتخابشده");
   await page.click("#searchToggle");
   await page.fill("#searchInput", "آرش");
+  await page.waitForFunction(() => "AppTrash" in window);
   await page.click("#bulkDelete");
   assert.deepEqual(dialogs, ["2 مشتری به سطل زباله منتقل شود؟ (تا ۲۴ ساعت قابل بازیابی)"]);
   assert.deepEqual(

@@ -44,6 +44,7 @@ test("debt becomes discount and debt again, credit a tip and credit again", asyn
   const { page, dialogs } = await open("customer_view", { store });
   await balance(page).click();
   const panel = page.locator("#balanceOverlay");
+  await panel.waitFor();
   assert.equal(await panel.locator("article").count(), 3);
   await press(page, "تبدیل به تخفیف");
   assert.equal(await panel.locator("article").count(), 2);

@@ -1,13 +1,15 @@
 import { html, render } from "lit-html";
 import { faDigits, toman } from "../../common/money.ts";
 import { Accounting } from "../../core/accounting.ts";
-import { openBalancePanel } from "./balance-panel.ts";
-import { openChargesPanel } from "./charges-panel.ts";
-import { openDiscountPanel } from "./discounts-panel.ts";
-import { openDoneJobsPanel } from "./done-jobs-panel.ts";
+import {
+  openBalancePanel,
+  openBonusPanel,
+  openChargesPanel,
+  openDiscountPanel,
+  openDoneJobsPanel,
+  openReceiptsPanel,
+} from "./on-demand.ts";
 import { calcFinance, customer, refresh } from "./page.ts";
-import { openReceiptsPanel } from "./receipts-panel.ts";
-import { openBonusPanel } from "./tips-panel.ts";
 
 /** The six sums of the customer's account, each leading to what it is made of. */
 
@@ -15,8 +17,8 @@ export function renderSummary(): void {
   const { net, charged, paid, bonusTotal, discount, doneCount, warnings } = calcFinance();
   const [standing, tone] =
     net > 0 ? ["بدهکار", "amount debt"] : net < 0 ? ["بستانکار", "amount credit"] : ["تسویه", "amount"];
-  const card = (value: string, label: string, open: () => void, cls = "amount") => html`
-    <button class="sum-card" type="button" @click=${open}>
+  const card = (value: string, label: string, open: () => unknown, cls = "amount") => html`
+    <button class="sum-card" type="button" @click=${() => open()}>
       <b class=${cls}>${value}</b><small>${label}</small>
     </button>`;
   render(
@@ -33,8 +35,8 @@ export function renderSummary(): void {
   render(accountNote(warnings), document.getElementById("accountNote")!);
 }
 
-const link = (label: string, open: () => void) =>
-  html`<button class="link" type="button" @click=${open}>${label}</button>`;
+const link = (label: string, open: () => unknown) =>
+  html`<button class="link" type="button" @click=${() => open()}>${label}</button>`;
 
 const accountNote = (warnings: readonly string[]) => html`
   مانده = جمع بدهیها − دریافتیها − تخفیفها · انعام جداست ·

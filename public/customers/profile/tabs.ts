@@ -18,8 +18,7 @@ import {
   jobPayBadge,
   jobStatusBadge,
 } from "./badges.ts";
-import { manageInvoiceMedia } from "./invoice-media.ts";
-import { openProfileInvCtx } from "./invoice-menu.ts";
+import { manageInvoiceMedia, openEditPayment, openProfileInvCtx } from "./on-demand.ts";
 import {
   customer,
   customerInvoices,
@@ -28,7 +27,6 @@ import {
   newestFirst,
   showJobDetail,
 } from "./page.ts";
-import { openEditPayment } from "./payment-edit.ts";
 
 /** The three lists of the profile: jobs, invoices, payments. */
 
