@@ -17,7 +17,13 @@ const variant = process.env.PELMARO_VARIANT === "admin" ? "admin" : "user";
 
 await build({ variant });
 const start = (port: number) =>
-  startHost({ web: path("dist"), files: path("phone-files"), bridge: !values["no-bridge"], port });
+  startHost({
+    web: path("dist"),
+    files: path("phone-files"),
+    bridge: !values["no-bridge"],
+    port,
+    offlineCopy: !values.watch,
+  });
 const host = await start(Number(values.port)).catch((error) => {
   if (error.code !== "EADDRINUSE") throw error;
   return start(0);

@@ -1,4 +1,4 @@
-import { readFile } from "node:fs/promises";
+import { readFile, stat } from "node:fs/promises";
 import type { AddressInfo } from "node:net";
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
@@ -15,6 +15,8 @@ export interface HostChoice {
   bridge: boolean;
   /** 0 takes any free port. */
   port: number;
+  /** False while the files change all the time: browsers then keep no offline copy, and drop the one they have. */
+  offlineCopy?: boolean;
 }
 
 export interface Host {
@@ -23,7 +25,8 @@ export interface Host {
 }
 
 /** Serves the application on the loopback address, with the phone's bridge in each page. */
-export async function startHost({ web, files, bridge, port }: HostChoice): Promise<Host> {
+export async function startHost(choice: HostChoice): Promise<Host> {
+  const { web, files, bridge, port, offlineCopy = true } = choice;
   const app = express();
   app.disable("x-powered-by");
   app.use(onlyOwnPages);
@@ -44,17 +47,22 @@ export async function startHost({ web, files, bridge, port }: HostChoice): Promi
         }
       },
     );
-    app.get("/phone.js", (_request, response) => void response.type("js").send(script));
+    app.get("/phone/bridge.js", (_request, response) => void response.type("js").send(script));
     app.get(["/", "/:page.html"], (request, response, next) => {
       const name = "page" in request.params ? String(request.params.page) : "index";
       if (!/^[\w-]+$/.test(name)) return next();
       readFile(join(web, `${name}.html`), "utf8").then(
         (html) =>
-          response.type("html").send(html.replace("<script>", '<script src="phone.js"></script>\n<script>')),
+          response
+            .type("html")
+            .send(html.replace("<script>", '<script src="phone/bridge.js"></script>\n<script>')),
         () => next(),
       );
     });
   }
+  app.get("/service-worker.js", async (_request, response) => {
+    response.type("js").send(offlineCopy ? await builtWorker(web) : NO_OFFLINE_COPY);
+  });
   app.use(express.static(web));
   app.use((_request: Request, response: Response) => {
     response
@@ -77,6 +85,19 @@ export async function startHost({ web, files, bridge, port }: HostChoice): Promi
       }),
   };
 }
+
+/** A browser fetches the folder anew when the worker's text differs: after each build, though the version stays. */
+async function builtWorker(web: string): Promise<string> {
+  const { mtimeMs } = await stat(join(web, "version.json"));
+  return `${await readFile(join(web, "service-worker.js"), "utf8")}// built ${mtimeMs}`;
+}
+
+const NO_OFFLINE_COPY = `
+  addEventListener("install", () => skipWaiting());
+  addEventListener("activate", (event) => event.waitUntil((async () => {
+    for (const name of await caches.keys()) await caches.delete(name);
+    await registration.unregister();
+  })()));`;
 
 /** Refuses what another site's page, or a name pointed at this machine, sends. */
 function onlyOwnPages(request: Request, response: Response, next: () => void): void {

@@ -1,6 +1,6 @@
 import { existsSync } from "node:fs";
 import { copyFile, mkdir, readdir, readFile, rm, writeFile } from "node:fs/promises";
-import { basename, join, relative } from "node:path";
+import { basename, join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { type BuildOptions, build as bundle, type Metafile, type Plugin } from "esbuild";
 import { bottomBar } from "../public/shell/bottom-bar.ts";
@@ -68,8 +68,10 @@ export async function build({ out = join(root, "dist"), variant = "user" }: Buil
       join(root, "node_modules/libheif-js/libheif-wasm/LICENSE"),
       join(out, "heic-worker.license.txt"),
     ),
-    copyFile(join(source, "shell/icon.svg"), join(out, "icon.svg")),
+    bundle({ ...options, entryPoints: [join(source, "shell/service-worker.ts")], format: "iife" }),
+    ...["icon.svg", "manifest.json"].map((file) => copyFile(join(source, "shell", file), join(out, file))),
   ]);
+  await writeUpdateManifest(out);
 }
 
 /** What a page's script shares with its parts on demand. The page asks for it at once, not only on reading the script. */
@@ -181,10 +183,11 @@ function frame(entry: PageEntry, parts: Record<string, string>): string {
   return top + menu + content + buttons + outside;
 }
 
-/** The files of a web folder, as the offline copy lists them. */
-export async function shippedFiles(out: string): Promise<string[]> {
-  const files = await readdir(out, { recursive: true });
-  return files.map((file) => relative(out, join(out, file))).sort();
+/** What a running application compares itself with, and the files that make up its offline copy. */
+async function writeUpdateManifest(out: string): Promise<void> {
+  const release = JSON.parse(await readFile(join(source, "shell/version.json"), "utf8"));
+  const assets = (await readdir(out)).sort().map((file) => `./${file}`);
+  await writeFile(join(out, "version.json"), JSON.stringify({ ...release, assets }, null, 2));
 }
 
 if (process.argv[1] === fileURLToPath(import.meta.url)) {

@@ -24,6 +24,8 @@ export interface OpenChoice {
   /** Whether the page has the phone's bridge (default) or runs as in a plain browser. */
   bridge?: boolean;
   timezone?: string;
+  /** The address of a host of the test's own, in place of the shared one. Only there does the offline worker run. */
+  host?: string;
 }
 
 export interface OpenPage {
@@ -84,7 +86,7 @@ export async function hostAddress(bridge = true): Promise<string> {
 }
 
 export async function open(name: string, choice: OpenChoice = {}): Promise<OpenPage> {
-  const address = await hostAddress(choice.bridge);
+  const address = choice.host ?? (await hostAddress(choice.bridge));
   const context = await browser.newContext({
     viewport: { width: 360, height: 740 },
     deviceScaleFactor: 2,
@@ -92,7 +94,7 @@ export async function open(name: string, choice: OpenChoice = {}): Promise<OpenP
     isMobile: true,
     locale: "fa-IR",
     timezoneId: choice.timezone ?? "Asia/Tehran",
-    serviceWorkers: "allow",
+    serviceWorkers: choice.host ? "allow" : "block",
   });
   const errors: string[] = [];
   const dialogs: string[] = [];

@@ -38,8 +38,16 @@ async function clear(): Promise<void> {
   await Promise.allSettled([dropCaches(), dropWorkers()]);
 }
 
+/** Without a network the offline copy is all there is: it is dropped only when the files can be fetched anew. */
+const isReachable = async (): Promise<boolean> =>
+  navigator.onLine &&
+  fetch(`version.json?_cb=${Date.now()}`, { cache: "no-store" }).then(
+    () => true,
+    () => false,
+  );
+
 async function hardReload(): Promise<void> {
-  await clear();
+  if (await isReachable()) await clear();
   try {
     const address = new URL(location.href);
     address.hash = "";
@@ -78,7 +86,7 @@ const invalidateMemory = () => AppDB.invalidate();
 /** Reloads once when this version is met for the first time; without a network that waits. */
 async function reloadForNewVersion(): Promise<void> {
   try {
-    if (localStorage.getItem(MET_KEY) === ASSET_VERSION || !navigator.onLine) return;
+    if (localStorage.getItem(MET_KEY) === ASSET_VERSION || !(await isReachable())) return;
     localStorage.setItem(MET_KEY, ASSET_VERSION);
     if (sessionStorage.getItem(RELOADED_KEY) === ASSET_VERSION) return;
     sessionStorage.setItem(RELOADED_KEY, ASSET_VERSION);

@@ -1,0 +1,127 @@
+import { ACTIVATE_UPDATE, assetPaths, cacheName, isOfflineCopy } from "./update/versions.ts";
+
+/**
+ * Keeps the web folder on the device, so that the application opens and works without a network. The version that it
+ * keeps stands in its own address.
+ */
+
+interface WorkerEvent extends Event {
+  waitUntil(work: Promise<unknown>): void;
+}
+interface FetchEvent extends WorkerEvent {
+  readonly request: Request;
+  respondWith(answer: Promise<Response>): void;
+}
+interface WorkerScope {
+  readonly registration: ServiceWorkerRegistration;
+  readonly clients: { claim(): Promise<void> };
+  skipWaiting(): Promise<void>;
+  addEventListener(type: "install" | "activate", listener: (event: WorkerEvent) => void): void;
+  addEventListener(type: "fetch", listener: (event: FetchEvent) => void): void;
+  addEventListener(type: "message", listener: (event: MessageEvent) => void): void;
+}
+
+const worker = globalThis as unknown as WorkerScope;
+const folder = worker.registration.scope;
+const HOME = new URL("app.html", folder).href;
+const ownCopy = cacheName(new URL(location.href).searchParams.get("v") || "dev");
+/** Where files are looked for first, and where new ones go: after an update the new version's copy. */
+let current = ownCopy;
+
+worker.addEventListener("install", (event) => {
+  event.waitUntil(fill().then(() => worker.skipWaiting()));
+});
+
+worker.addEventListener("activate", (event) => {
+  event.waitUntil(dropOldCopies().then(() => worker.clients.claim()));
+});
+
+worker.addEventListener("message", ({ data }) => {
+  if (data?.type !== ACTIVATE_UPDATE || !isOfflineCopy(data.cacheName)) return;
+  current = data.cacheName;
+  void worker.skipWaiting();
+});
+
+worker.addEventListener("fetch", (event) => {
+  if (!isOurs(event.request)) return;
+  event.respondWith(answer(event));
+  if (event.request.mode === "navigate") event.waitUntil(completeCopy());
+});
+
+/** Fetches all files of the folder, or none. */
+async function fill(): Promise<void> {
+  try {
+    const manifest = await fetch(`version.json?_cb=${Date.now()}`, { cache: "no-store" });
+    const paths = manifest.ok ? assetPaths((await manifest.json()) ?? {}) : [];
+    const copy = await caches.open(ownCopy);
+    await copy.addAll(paths.map((path) => new Request(new URL(path, folder), { cache: "reload" })));
+  } catch {
+    // the copy then grows with the pages that are used, until a later try succeeds
+  }
+}
+
+const isComplete = async () => !!(await (await caches.open(ownCopy)).match(HOME));
+
+/** An older version's copy is all there is to work with until this one's stands. */
+async function dropOldCopies(): Promise<void> {
+  if (!(await isComplete())) return;
+  for (const name of await caches.keys()) {
+    if (isOfflineCopy(name) && name !== ownCopy) await caches.delete(name);
+  }
+}
+
+let completing: Promise<void> | undefined;
+
+/** After an installation that the network cut short, each opened page tries again. */
+function completeCopy(): Promise<void> {
+  completing ??= (async () => {
+    if (await isComplete()) return;
+    await fill();
+    await dropOldCopies();
+    completing = undefined;
+  })();
+  return completing;
+}
+
+/** Only files of the web folder, which has none below it: what a server answers beside it is never kept. */
+function isOurs({ method, url, headers, cache }: Request): boolean {
+  const address = new URL(url);
+  const file = address.href.startsWith(folder)
+    ? address.pathname.slice(new URL(folder).pathname.length)
+    : "/";
+  return (
+    method === "GET" &&
+    cache !== "no-store" &&
+    !headers.has("Authorization") &&
+    file !== "version.json" &&
+    /^([\w-]+\.[\w.-]+)?$/.test(file)
+  );
+}
+
+async function answer(event: FetchEvent): Promise<Response> {
+  const { request } = event;
+  // an address made to get past every cache is asked for once
+  const once = new URL(request.url).searchParams.has("_cb");
+  const isPage = request.mode === "navigate";
+  // a page's query is for its script: the file is the same
+  const kept = () => find(request, { ignoreSearch: isPage });
+  const known = once ? undefined : await kept();
+  if (known) return known;
+  try {
+    const response = await fetch(request);
+    if (response.ok && !once) {
+      const copy = response.clone();
+      event.waitUntil(caches.open(current).then((cache) => cache.put(request, copy)));
+    }
+    return response;
+  } catch (error) {
+    const instead = (await kept()) ?? (isPage ? await find(HOME) : undefined);
+    if (instead) return instead;
+    throw error;
+  }
+}
+
+async function find(request: Request | string, options?: CacheQueryOptions): Promise<Response | undefined> {
+  const copy = await caches.open(current);
+  return (await copy.match(request, options)) ?? caches.match(request, options);
+}

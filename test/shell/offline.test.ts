@@ -1,0 +1,117 @@
+import assert from "node:assert/strict";
+import { cp, mkdtemp, readFile, rm, writeFile } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterEach, beforeEach, test } from "node:test";
+import { fileURLToPath } from "node:url";
+import type { Page } from "playwright-core";
+import { type Host, startHost } from "../../host/server.ts";
+import { open, useBrowser } from "../browser.ts";
+
+useBrowser();
+
+/** A published web folder that a test can change or take off the network. */
+let web: string;
+let host: Host;
+beforeEach(async () => {
+  web = await mkdtemp(join(tmpdir(), "web-"));
+  await cp(fileURLToPath(new URL("../../dist", import.meta.url)), web, { recursive: true });
+  host = await startHost({ web, files: web, bridge: false, port: 0 });
+});
+afterEach(async () => {
+  await host.close();
+  await rm(web, { recursive: true, force: true });
+});
+
+/** Until the worker of a version keeps the whole folder, and no older copy is left. */
+async function kept(page: Page, version: string): Promise<void> {
+  const isKept = (name: string) =>
+    page.evaluate(async (copy) => {
+      const copies = await caches.keys();
+      const home = await caches.match("app.html");
+      return copies.join() === copy && !!home && !!navigator.serviceWorker.controller;
+    }, name);
+  while (!(await isKept(`pelmaro-app-v${version}`))) await page.waitForTimeout(50);
+}
+
+test("after one visit to the home screen every page opens and works with the network cut", async () => {
+  const { page, errors, stored } = await open("app", { host: host.address });
+  await kept(page, "1.2.7");
+  await host.close();
+  await page.reload();
+  await page.locator("#menuButton").click();
+  await page.getByRole("button", { name: "کارها" }).click();
+  await page.getByRole("link", { name: "کار جدید" }).click();
+  const form = page.locator("#jobFormSheet");
+  await form.locator('[name="title"]').fill("سیم کشی");
+  await form.getByText("ذخیره", { exact: true }).click();
+  await form.waitFor({ state: "hidden" });
+  await page.goto(`${host.address}/jobs.html?filter=todo`);
+  await page.getByText("سیم کشی").first().waitFor();
+  assert.equal((await stored("jobs")).length, 1);
+
+  await page.goto(`${host.address}/never-seen.html`);
+  assert.equal(await page.title(), await page.evaluate(() => document.title));
+  assert.equal(await page.locator("script[src='app.js']").count(), 1, "the home page stands in for a page");
+  const fetched = (path: string) =>
+    page.evaluate(
+      (address) =>
+        fetch(address).then(
+          ({ status }) => status,
+          () => "failed",
+        ),
+      path,
+    );
+  assert.deepEqual(await Promise.all(["never-seen.png", "api/v1/online/feed"].map(fetched)), [
+    "failed",
+    "failed",
+  ]);
+  errors.length = 0;
+});
+
+test("a newer version is offered, survives a failed download, and replaces the old one", async () => {
+  const { page, dialogs, errors } = await open("app", { host: host.address });
+  await kept(page, "1.2.7");
+
+  const manifest = JSON.parse(await readFile(join(web, "version.json"), "utf8"));
+  const publish = (assets: string[]) =>
+    writeFile(join(web, "version.json"), JSON.stringify({ version: "v1.10", assets }));
+  const home = await readFile(join(web, "app.html"), "utf8");
+  await writeFile(join(web, "app.html"), home.replace(/<title>.*?</, "<title>new home<"));
+  await publish([...manifest.assets, "./missing.js"]);
+  await page.reload();
+  const popup = page.getByRole("dialog");
+  await popup.getByText("نسخه v1.10 آماده دریافت است.").waitFor();
+  await popup.getByRole("button", { name: "الان دانلود کن" }).click();
+  while (!dialogs.length) await page.waitForTimeout(20);
+  assert.match(dialogs[0] ?? "", /^اتصال به سرور بروزرسانی برقرار نشد/);
+  assert.equal(await page.locator("#menuButton .p-up-menu-dot").count(), 1);
+  assert.equal(await page.evaluate(() => localStorage.getItem("pelmaro_installed_version")), null);
+
+  await publish(manifest.assets);
+  await page.evaluate(() => (globalThis as any).PelmaroUpdate.checkNow());
+  await popup.getByRole("button", { name: "الان دانلود کن" }).click();
+  await page.waitForURL(/update=v1\.10&_cb=/);
+  await kept(page, "v1.10");
+  assert.equal(await page.locator(".p-up-menu-dot").count(), 0);
+  await host.close();
+  await page.goto(`${host.address}/app.html`);
+  assert.equal(await page.title(), "new home");
+  errors.length = 0;
+});
+
+test("an old copy stays until the new version's stands whole", async () => {
+  const { page, errors } = await open("app", { host: host.address });
+  await kept(page, "1.2.7");
+  const manifest = await readFile(join(web, "version.json"), "utf8");
+  await writeFile(join(web, "version.json"), manifest.replace("./app.html", "./missing.html"));
+  await page.evaluate(() => localStorage.setItem("pelmaro_installed_version", "1.2.8"));
+  await page.reload();
+  await page.waitForFunction(() => navigator.serviceWorker.controller?.scriptURL.endsWith("?v=1.2.8"));
+  assert.deepEqual(await page.evaluate(() => caches.keys()), ["pelmaro-app-v1.2.7", "pelmaro-app-v1.2.8"]);
+
+  await writeFile(join(web, "version.json"), manifest);
+  await page.reload();
+  await kept(page, "1.2.8");
+  errors.length = 0;
+});
