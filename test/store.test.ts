@@ -100,4 +100,11 @@ test("a step over several keys is stored whole or not at all", () => {
   assert.equal(careless, null, "a failed write counts even where the step does not look");
   assert.deepEqual(stored("payments"), [{ id: 1 }]);
   assert.equal(alerts.length, 1);
+
+  phone.limit = 0;
+  assert.equal(
+    AppDB.atomically(() => AppDB.setQuiet("payments", [])),
+    false,
+  );
+  assert.deepEqual(stored("payments"), [{ id: 1 }], "a store that takes nothing keeps what it has");
 });

@@ -216,9 +216,11 @@ function atomically<T>(step: () => T): T | false | null {
 }
 
 function putBack(before: Map<string, string | null>): void {
+  // what a refused write left as it was is not touched: a store that takes nothing at all would not take it back
+  const changed = [...before].filter(([key, text]) => read(key).raw !== text);
   // first make room, so that the longer of the old texts fit again
-  for (const key of before.keys()) localStorage.removeItem(key);
-  for (const [key, text] of before) if (text !== null) store(key, text);
+  for (const [key] of changed) localStorage.removeItem(key);
+  for (const [key, text] of changed) if (text !== null) store(key, text);
   invalidate();
   for (const key of before.keys()) notify(key);
 }

@@ -1,4 +1,5 @@
 import { html, render } from "lit-html";
+import { latinDigits } from "../../common/money.ts";
 import { pictureAddress } from "../../common/picture-address.ts";
 import { closeSheet, openSheet } from "../../common/sheets.ts";
 import { setText } from "../../common/texts.ts";
@@ -47,7 +48,7 @@ export function callCustomer(): void {
     const choices = phones.map((number, i) => `${i + 1}) ${number}`).join("\n");
     const answer = prompt(`کدام شماره؟\n${choices}`, "1");
     if (answer === null) return;
-    phone = phones[(Number.parseInt(answer, 10) || 1) - 1] ?? phone;
+    phone = phones[(Number.parseInt(latinDigits(answer), 10) || 1) - 1] ?? phone;
   }
   location.href = `tel:${phone.replace(/\s/g, "")}`;
 }
