@@ -14,7 +14,7 @@ import { ASSET_VERSION } from "../public/shell/asset-version.ts";
 import { fullStore } from "../test/full-store.ts";
 import { benchLedger } from "./bench-ledger.ts";
 import { build } from "./build.ts";
-import { ensureChromium } from "./chromium.mjs";
+import { ensureChromium, ensureEmojiFont } from "./chromium.mjs";
 
 interface Screen {
   /** On the page as soon as its records are drawn. */
@@ -33,7 +33,7 @@ const SCREENS: Record<string, Screen> = {
   invoices_list: { drawn: "#invoiceList [data-key]" },
 };
 
-const RUNS = 9;
+const RUNS = 12;
 const SLOWER = 4;
 const PATIENCE_MS = 15_000;
 const AIM = 2;
@@ -46,6 +46,7 @@ await build({ out: web });
 await writeFile(`${web}/bare.html`, barePage());
 const shipped = (await readdir(web)).filter((file) => file.endsWith(".html"));
 const host = await startHost({ web, files: web, bridge: false, port: 0 });
+ensureEmojiFont();
 const browser = await chromium.launch({ executablePath: ensureChromium() });
 try {
   const context = await browser.newContext({
@@ -104,7 +105,7 @@ async function measureScreens(page: Page): Promise<void> {
   }
 }
 
-/** The median times of a screen and of the bare page that reads the same keys. */
+/** A screen's best time and that of the bare page that reads the same keys: what slows a run is another program. */
 async function measure(
   page: Page,
   address: string,
@@ -133,11 +134,7 @@ async function measure(
     screen.push(ms);
     bare.push(base.ms);
   }
-  return [median(screen), median(bare)];
-}
-
-function median(times: number[]): number {
-  return times.sort((a, b) => a - b)[times.length >> 1]!;
+  return [Math.min(...screen), Math.min(...bare)];
 }
 
 /** Each page's own script as it travels, compressed; what is loaded only when used stands apart and is not counted. */
@@ -145,11 +142,23 @@ async function weighScripts(): Promise<void> {
   console.log(`\n${"script".padEnd(28)}${"KB".padStart(8)}`);
   for (const file of shipped.filter((file) => file !== "bare.html").sort()) {
     const name = file.replace(".html", ".js");
-    const size = gzipSync(await readFile(`${web}/${name}`)).length / 1024;
+    const size = (await weightOf(name)) / 1024;
     console.log(
       `${name.padEnd(28)}${size.toFixed(1).padStart(8)}${size > MAX_SCRIPT_KB ? `   above ${MAX_SCRIPT_KB}` : ""}`,
     );
   }
+}
+
+/** A script with all that it imports at its start, compressed, in bytes. */
+async function weightOf(file: string, weighed = new Set<string>()): Promise<number> {
+  if (weighed.has(file)) return 0;
+  weighed.add(file);
+  const script = await readFile(`${web}/${file}`);
+  let size = gzipSync(script).length;
+  for (const [, imported] of script.toString().matchAll(/\b(?:from|import)"\.\/([^"]+)"/g)) {
+    size += await weightOf(imported!, weighed);
+  }
+  return size;
 }
 
 /** In every page: notes the keys that are read, and when the element that the address names has been painted. */

@@ -4,6 +4,7 @@ import { existsSync } from "node:fs";
 import { delimiter, join } from "node:path";
 import { run } from "./setup.mjs";
 
+const EMOJI_FONT = "fonts-noto-color-emoji";
 const NAMES = ["chromium", "chromium-browser", "google-chrome", "google-chrome-stable", "chrome"];
 
 export function findChromium() {
@@ -17,16 +18,27 @@ export function findChromium() {
 export function ensureChromium() {
   const found = findChromium();
   if (found) return found;
-  const canInstall = process.getuid?.() === 0 && spawnSync("apt-get", ["--version"]).status === 0;
-  if (canInstall) {
-    console.log("Installing Chromium…");
-    run("apt-get", ["update", "-qq"]);
-    run("apt-get", ["install", "-y", "-qq", "--no-install-recommends", "chromium"], {
-      env: { ...process.env, DEBIAN_FRONTEND: "noninteractive" },
-    });
-  }
+  // with an emoji font, as every phone has one
+  install("chromium", EMOJI_FONT);
   const installed = findChromium();
   if (installed) return installed;
   console.error("The browser tests need Chromium: install it, or name its file in the setting CHROMIUM.");
   process.exit(1);
+}
+
+/** Without an emoji font the browser searches all others for each sign, which no phone does: times mislead. */
+export function ensureEmojiFont() {
+  const hasFont = () => spawnSync("fc-list", [":charset=1f464"], { encoding: "utf8" }).stdout?.trim();
+  if (process.platform !== "linux" || hasFont()) return;
+  install(EMOJI_FONT);
+  if (!hasFont()) console.warn("No emoji font is installed: pages take longer to lay out than on a phone.");
+}
+
+function install(...packages) {
+  if (process.getuid?.() !== 0 || spawnSync("apt-get", ["--version"]).status !== 0) return;
+  console.log(`Installing ${packages.join(" and ")}…`);
+  run("apt-get", ["update", "-qq"]);
+  run("apt-get", ["install", "-y", "-qq", "--no-install-recommends", ...packages], {
+    env: { ...process.env, DEBIAN_FRONTEND: "noninteractive" },
+  });
 }

@@ -1,6 +1,8 @@
 import { html, render } from "lit-html";
 import { guard } from "lit-html/directives/guard.js";
 
+/** Fills a phone's screen; the next rows follow once it is painted. */
+const FIRST = 12;
 const PORTION = 40;
 
 /**
@@ -15,13 +17,13 @@ export function portionedList<T>(
   scroller: HTMLElement | null = null,
 ) {
   let items: readonly T[] = [];
-  let shown = PORTION;
+  let shown = FIRST;
   let drawing = 0;
 
   const paint = () => {
     const portions: (readonly T[])[] = [];
-    for (let from = 0; from < Math.min(shown, items.length); from += PORTION) {
-      portions.push(items.slice(from, from + PORTION));
+    for (let to = FIRST; to <= shown; to += PORTION) {
+      portions.push(items.slice(Math.max(0, to - PORTION), to));
     }
     // a portion already on the page is not drawn again when the next one joins
     const rows = portions.map((portion) => guard([drawing], () => portion.map(row)));
@@ -47,7 +49,7 @@ export function portionedList<T>(
   return {
     draw,
     fromStart(list: readonly T[]) {
-      shown = PORTION;
+      shown = FIRST;
       draw(list);
     },
   };
