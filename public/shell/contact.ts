@@ -1,0 +1,19 @@
+import { publish } from "../common/publish.ts";
+import { openPage } from "./pages.ts";
+import { startScreen } from "./screen.ts";
+import { showSupport } from "./support.ts";
+
+/** Back to wherever the user came from; opened on its own, the page leads to the home screen. */
+function contactGoBack(): void {
+  if (history.length > 1) history.back();
+  else openPage("app");
+}
+
+publish("contactGoBack", contactGoBack);
+
+startScreen(() => {
+  showSupport();
+  for (const id of ["contactBackTop", "contactBack"]) {
+    document.getElementById(id)!.onclick = contactGoBack;
+  }
+});
