@@ -14,6 +14,8 @@ const labels: Record<ThemeId, string> = { pro: "حرفهای", neon: "ولتاژ
 
 /** The look last applied in full. */
 let applied = "";
+/** The last layer: the same look is applied several times while a page starts. */
+let layerText = { look: "", text: "" };
 
 const isTheme = (id: unknown): id is ThemeId => (THEMES as readonly unknown[]).includes(id);
 
@@ -81,8 +83,9 @@ function writeLayer(id: ThemeId, day: boolean): void {
     layer.dataset.pelmaro = "force-theme";
     document.head.append(layer);
   }
-  const text = themeLayer(id, day);
-  if (layer.textContent !== text) layer.textContent = text;
+  const look = `${id}-${day}`;
+  if (layerText.look !== look) layerText = { look, text: themeLayer(id, day) };
+  if (layer.textContent !== layerText.text) layer.textContent = layerText.text;
 }
 
 function set(id: string): void {

@@ -4,10 +4,10 @@ import type { CustomerRef, DocumentType } from "./documents.ts";
 import {
   activeLedger,
   addEntry,
-  book,
   change,
   changed,
   followUp,
+  hasEntry,
   type NewEntry,
   voidEntry,
   voidRow,
@@ -219,7 +219,7 @@ export const discountBalance = (customer: CustomerRef, date: string): number | n
 
 function forgive(discount: Omit<NewEntry, "type">, ending = fourSigns()): LedgerEntry {
   let id = `led_disc_${Date.now()}_${ending}`;
-  while (book().ids.has(id)) id = `led_disc_${Date.now()}_${fourSigns()}`;
+  while (hasEntry(id)) id = `led_disc_${Date.now()}_${fourSigns()}`;
   return addEntry({ ...discount, type: "discount", id });
 }
 

@@ -18,8 +18,9 @@ interface Book {
   length: number;
   version: number;
   ofCustomer: Map<string, LedgerEntry[]>;
-  charges: Map<string, LedgerEntry[]>;
-  ids: Set<string>;
+  /** These two are made when a step first asks for them; the lists only read. */
+  charges: Map<string, LedgerEntry[]> | null;
+  ids: Set<string> | null;
   /** What is paid on each document, worked out a customer at a time and dropped when one of its rows changes. */
   paid: Map<string, Map<string, Paid>>;
 }
@@ -35,19 +36,32 @@ export function book(): Book {
       length: rows.length,
       version: version("ledger"),
       ofCustomer: new Map(),
-      charges: new Map(),
-      ids: new Set(),
+      charges: null,
+      ids: null,
       paid: new Map(),
     };
-    for (const row of rows) if (row) enter(current, row);
+    for (const row of rows) if (row) addTo(current.ofCustomer, idText(row.customerId), row);
   }
   return current;
 }
 
-function enter(into: Book, row: LedgerEntry): void {
-  into.ids.add(idText(row.id));
-  addTo(into.ofCustomer, idText(row.customerId), row);
-  if (row.type === "charge" && row.refId) addTo(into.charges, refKey(row.refType, row.refId), row);
+function idsOf(entered: Book): Set<string> {
+  entered.ids ??= new Set(entered.rows.map((row) => idText(row?.id)));
+  return entered.ids;
+}
+
+export const hasEntry = (id: string): boolean => idsOf(book()).has(id);
+
+function chargesIn(entered: Book): Map<string, LedgerEntry[]> {
+  if (!entered.charges) {
+    entered.charges = new Map();
+    for (const row of entered.rows) if (row) enterCharge(entered.charges, row);
+  }
+  return entered.charges;
+}
+
+function enterCharge(charges: Map<string, LedgerEntry[]>, row: LedgerEntry): void {
+  if (row.type === "charge" && row.refId) addTo(charges, refKey(row.refType, row.refId), row);
 }
 
 /** One change of the ledger: all that it touches is stored together, else `refused` is answered and nothing changed. */
@@ -77,7 +91,7 @@ export type NewEntry = Omit<LedgerEntry, "id" | "amount" | "date"> & {
 /** Appends this very object; call it within `change`. */
 export function addEntry(row: NewEntry, prefix = "led"): LedgerEntry {
   const entered = book();
-  row.id ||= newId(prefix, (id) => entered.ids.has(id));
+  row.id ||= newId(prefix, hasEntry);
   row.createdAt ||= new Date().toISOString();
   row.voided = false;
   row.amount = parseNum(row.amount);
@@ -85,7 +99,9 @@ export function addEntry(row: NewEntry, prefix = "led"): LedgerEntry {
   touch("ledger");
   entered.rows.push(entry);
   entered.length++;
-  enter(entered, entry);
+  addTo(entered.ofCustomer, idText(entry.customerId), entry);
+  entered.ids?.add(idText(entry.id));
+  if (entered.charges) enterCharge(entered.charges, entry);
   changed(entry);
   return entry;
 }
@@ -138,7 +154,7 @@ export const accountOf = (customerId: unknown): string => (isNobody(customerId) 
 
 /** The charge rows of a document, in any state. */
 export const chargesOf = (type: DocumentType, id: unknown): readonly LedgerEntry[] =>
-  book().charges.get(refKey(type, id)) ?? [];
+  chargesIn(book()).get(refKey(type, id)) ?? [];
 
 /** Forgets every worked-out view and the store's copies. */
 export function resetFinanceCache(_customerId?: unknown): void {
