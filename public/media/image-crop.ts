@@ -1,5 +1,6 @@
 import { html, render } from "lit-html";
 import { publish } from "../common/publish.ts";
+import { closeSheet, openSheet } from "../common/sheets.ts";
 import { heicToJpeg, isHeic } from "./heic.ts";
 import { compressImageFile } from "./img-utils.ts";
 import { encodeJpeg, type LoadedImage, loadElement, type PictureSource, scaled, shrunk } from "./picture.ts";
@@ -34,7 +35,18 @@ function open(source: PictureSource, options: CropOptions = {}): void {
   root.id = ROOT;
   render(html`<p class="crop-loading">در حال بارگذاری عکس...</p>`, root);
   document.body.append(root);
+  onGivenUp(root, () => {
+    root.remove();
+    options.onCancel?.();
+  });
   void start(root, source, options);
+}
+
+/** What "انصراف" and the back button do. */
+function onGivenUp(root: HTMLElement, step: () => void): void {
+  openSheet(root, step);
+  // a tap beside the frame must not throw the placement away
+  root.onclick = null;
 }
 
 async function start(root: HTMLElement, source: PictureSource, options: CropOptions): Promise<void> {
@@ -79,10 +91,6 @@ function showEditor(root: HTMLElement, loaded: LoadedImage, options: CropOptions
     release(loaded);
     root.remove();
   };
-  const cancel = () => {
-    close();
-    options.onCancel?.();
-  };
   const zoom = (event: Event) => {
     const slider = event.target as HTMLInputElement;
     const scale = between(minScale, (minScale * Number(slider.value)) / 100, SLIDER_ZOOM * minScale);
@@ -120,7 +128,7 @@ function showEditor(root: HTMLElement, loaded: LoadedImage, options: CropOptions
         <output>۱×</output>
       </label>
       <div class="row crop-actions">
-        <button type="button" class="btn-neutral" @click=${cancel}>انصراف</button>
+        <button type="button" class="btn-neutral" @click=${() => closeSheet(root)}>انصراف</button>
         <button type="button" class="btn-primary" @click=${confirm}>تأیید</button>
       </div>`,
     root,
@@ -133,6 +141,10 @@ function showEditor(root: HTMLElement, loaded: LoadedImage, options: CropOptions
     minScale,
     maxScale: PINCH_ZOOM * minScale,
     hold: (placement) => heldInFrame(placement, picture, frame),
+  });
+  onGivenUp(root, () => {
+    close();
+    options.onCancel?.();
   });
 }
 

@@ -36,7 +36,13 @@ function open(): Promise<IDBDatabase> {
       if (!names.contains("blobs")) request.result.createObjectStore("blobs", { keyPath: "id" });
       if (!names.contains("files")) request.result.createObjectStore("files");
     };
-    request.onsuccess = () => resolve(request.result);
+    request.onsuccess = () => {
+      // a phone short of memory closes the database under a page that stays open
+      request.result.onclose = () => {
+        opening = undefined;
+      };
+      resolve(request.result);
+    };
     request.onerror = () => reject(request.error ?? new Error("the media database could not be opened"));
   });
   return opening;

@@ -1,5 +1,6 @@
 import { html, nothing, render } from "lit-html";
 import { publish } from "../common/publish.ts";
+import { closeSheet, openSheet } from "../common/sheets.ts";
 import { PelmaroMedia } from "./media-store.ts";
 
 /** Shows attachments full screen and draws their thumbnails, in whichever of their many forms records hold them. */
@@ -90,7 +91,6 @@ export function openMediaList(items: unknown, start = 0): void {
 
 /** The latest opening counts: a body that takes long must not open over a newer viewer. */
 let opening = 0;
-let close = () => {};
 
 async function show(items: readonly ShownItem[]): Promise<void> {
   const turn = ++opening;
@@ -111,23 +111,22 @@ async function show(items: readonly ShownItem[]): Promise<void> {
   );
   const release = () => made.forEach(URL.revokeObjectURL);
   if (turn !== opening) return release();
-  close();
+  closeSheet(VIEWER);
   const viewer = document.createElement("div");
   viewer.id = VIEWER;
   document.body.append(viewer);
   document.body.style.overflow = "hidden";
-  close = () => {
+  openSheet(viewer, () => {
     viewer.remove();
     release();
     document.body.style.overflow = "";
-    close = () => {};
-  };
+  });
   draw(viewer, ready, 0);
 }
 
 export function closeMediaViewer(): void {
   opening++;
-  close();
+  closeSheet(VIEWER);
 }
 
 function draw(viewer: HTMLElement, items: readonly ShownItem[], position: number): void {

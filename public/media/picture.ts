@@ -1,3 +1,5 @@
+import { heicToJpeg, isHeic } from "./heic.ts";
+
 /** The one road from a picked picture to a small JPEG: load it upright, scale it, put it on white, encode it. */
 
 export type PictureSource = Blob | string;
@@ -10,6 +12,15 @@ export interface LoadedImage {
 
 /** Loads a file or an address into an image element, which shows a photo the way up that its camera noted. */
 export async function loadElement(source: PictureSource | null | undefined): Promise<LoadedImage> {
+  try {
+    return await loadAsItIs(source);
+  } catch (error) {
+    if (source instanceof Blob && isHeic(source)) return loadAsItIs(await heicToJpeg(source, 0.96));
+    throw error;
+  }
+}
+
+async function loadAsItIs(source: PictureSource | null | undefined): Promise<LoadedImage> {
   if (!source) throw new Error("nofile");
   if (typeof source === "string") return { img: await shown(source), revoke: null };
   let address: string | null = null;

@@ -129,10 +129,12 @@ const SHEETS = ["overlay", "sheet-overlay", "pf-modal-bg", "sheet-bg", "wv-modal
   .map((name) => `.${name}.open`)
   .concat("#jobRaiseSheet.open")
   .join(", ");
-const BUILT_LAYERS = "#imageCropRoot, #fmFolderEditOverlay, #fmContextMenu";
+const BUILT_LAYERS = "#fmFolderEditOverlay, #fmContextMenu";
+/** They lie over a form that is being filled in, which must outlive them. */
+const PICTURE_LAYERS = "#pelmaroMediaViewer, #imageCropRoot, .round-photo.open, .photo-source.open";
 const HELD_MENUS = "#contextMenu, #subFolderContextMenu, #invCtxMenu";
 
-/** Closes the menu, or else everything else that lies over the screen; answers whether anything was open. */
+/** Closes the menu, or a picture shown full screen, or else everything else that lies over the screen; answers whether anything was open. */
 function closeOpenParts(): boolean {
   const dimmer = document.getElementById("sideMenuOverlay");
   if (
@@ -141,6 +143,11 @@ function closeOpenParts(): boolean {
     (dimmer && getComputedStyle(dimmer).display !== "none")
   ) {
     closeMenu();
+    return true;
+  }
+  const picture = [...document.querySelectorAll<HTMLElement>(PICTURE_LAYERS)].at(-1);
+  if (picture) {
+    closeSheet(picture);
     return true;
   }
   let closed = false;

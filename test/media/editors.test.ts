@@ -52,7 +52,7 @@ test("a photo of a job is kept whole and under its cap", async () => {
 
 test("giving up in the sheet, the chooser or the editor answers nothing, once", async () => {
   const { page } = await open("app", { bridge: false });
-  await load(page, "pelmaro-images");
+  await load(page, "pelmaro-images", "../shell/back-nav");
   const answer = () => page.evaluate(() => window.answers.splice(0));
   const ask = () =>
     page.evaluate(() => {
@@ -74,6 +74,12 @@ test("giving up in the sheet, the chooser or the editor answers nothing, once", 
   await ask();
   await choose(page, await photo(page), () => page.click("text=🖼️ گالری"));
   await page.click("#imageCropRoot >> text=انصراف");
+  assert.deepEqual(await answer(), [null]);
+
+  await ask();
+  await choose(page, await photo(page), () => page.click("text=🖼️ گالری"));
+  await page.waitForSelector(".crop-frame");
+  await page.evaluate(() => window.BackNav.goBack());
   assert.deepEqual(await answer(), [null]);
 });
 

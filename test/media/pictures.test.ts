@@ -185,12 +185,16 @@ test("a HEIC photo is converted by the application's own decoder", async () => {
   const { page } = await open("app");
   await load(page, "image-crop");
   const base64 = readFileSync(new URL("photo.heic", import.meta.url)).toString("base64");
-  const seen = await page.evaluate(async (data) => {
+  const [seen, kind] = await page.evaluate(async (data) => {
     const photo = await window.fileOf(`data:;base64,${data}`, "IMG_1.HEIC", "");
     const jpeg = await window.ImageCrop.normalizeSource(photo, 32);
-    return window.seen(URL.createObjectURL(jpeg), [0.2, 0.5], [0.8, 0.5]);
+    return [
+      await window.seen(URL.createObjectURL(jpeg), [0.2, 0.5], [0.8, 0.5]),
+      (await window.readMediaFile(photo)).kind,
+    ];
   }, base64);
   assert.deepEqual(seen, { size: [32, 20], colours: ["red", "blue"] });
+  assert.equal(kind, "image");
 });
 
 test("a long video comes back smaller, with its picture", async () => {

@@ -136,3 +136,19 @@ test("rows of attachments show stored pictures and keep them apart when one is r
   await page.locator(".attachment-open", { hasText: "blue" }).click();
   await page.waitForSelector("#pelmaroMediaViewer img");
 });
+
+test("the back button closes a picture and leaves the form under it as it was", async () => {
+  const { page } = await open("jobs", { query: "action=new" });
+  const form = page.locator("#jobFormSheet");
+  await form.locator('[name="title"]').fill("نصب لوستر");
+  const chooser = page.waitForEvent("filechooser");
+  await form.getByText("📎 فایل").click();
+  const buffer = Buffer.from(PICTURE.split(",")[1]!, "base64");
+  await (await chooser).setFiles({ name: "نقشه.gif", mimeType: "image/gif", buffer });
+  await form.getByText("نقشه.gif").click();
+  await page.locator("#pelmaroMediaViewer img").waitFor();
+  await page.keyboard.press("Escape");
+  assert.equal(await page.locator("#pelmaroMediaViewer").count(), 0);
+  assert.equal(await form.locator('[name="title"]').inputValue(), "نصب لوستر");
+  assert.ok(await form.getByText("نقشه.gif").isVisible());
+});
