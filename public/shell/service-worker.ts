@@ -1,4 +1,4 @@
-import { ACTIVATE_UPDATE, assetPaths, cacheName, isOfflineCopy } from "./update/versions.ts";
+import { ACTIVATE_UPDATE, assetPaths, cacheName, isOfflineCopy, isOlderCopy } from "./update/versions.ts";
 
 /**
  * Keeps the web folder on the device, so that the application opens and works without a network. The version that it
@@ -24,7 +24,8 @@ interface WorkerScope {
 const worker = globalThis as unknown as WorkerScope;
 const folder = worker.registration.scope;
 const HOME = new URL("app.html", folder).href;
-const ownCopy = cacheName(new URL(location.href).searchParams.get("v") || "dev");
+const version = new URL(location.href).searchParams.get("v") || "dev";
+const ownCopy = cacheName(version);
 /** Where files are looked for first, and where new ones go: after an update the new version's copy. */
 let current = ownCopy;
 
@@ -60,13 +61,13 @@ async function fill(): Promise<void> {
   }
 }
 
-const isComplete = async () => !!(await (await caches.open(ownCopy)).match(HOME));
+const isComplete = async () => !!(await caches.match(HOME, { cacheName: ownCopy }));
 
 /** An older version's copy is all there is to work with until this one's stands. */
 async function dropOldCopies(): Promise<void> {
   if (!(await isComplete())) return;
   for (const name of await caches.keys()) {
-    if (isOfflineCopy(name) && name !== ownCopy) await caches.delete(name);
+    if (isOlderCopy(name, version)) await caches.delete(name);
   }
 }
 
@@ -121,7 +122,9 @@ async function answer(event: FetchEvent): Promise<Response> {
   }
 }
 
-async function find(request: Request | string, options?: CacheQueryOptions): Promise<Response | undefined> {
-  const copy = await caches.open(current);
-  return (await copy.match(request, options)) ?? caches.match(request, options);
+async function find(
+  request: Request | string,
+  options?: MultiCacheQueryOptions,
+): Promise<Response | undefined> {
+  return (await caches.match(request, { ...options, cacheName: current })) ?? caches.match(request, options);
 }

@@ -2,7 +2,7 @@ import assert from "node:assert/strict";
 import { cp, mkdtemp, readFile, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { afterEach, beforeEach, test } from "node:test";
+import { after, beforeEach, test } from "node:test";
 import { fileURLToPath } from "node:url";
 import type { Page } from "playwright-core";
 import { type Host, startHost } from "../../host/server.ts";
@@ -17,21 +17,29 @@ beforeEach(async () => {
   web = await mkdtemp(join(tmpdir(), "web-"));
   await cp(fileURLToPath(new URL("../../dist", import.meta.url)), web, { recursive: true });
   host = await startHost({ web, files: web, bridge: false, port: 0 });
+  const used = { host, web };
+  left.push(async () => {
+    await used.host.close();
+    await rm(used.web, { recursive: true, force: true });
+  });
 });
-afterEach(async () => {
-  await host.close();
-  await rm(web, { recursive: true, force: true });
+const left: (() => Promise<void>)[] = [];
+after(async () => {
+  for (const clear of left) await clear();
 });
 
 /** Until the worker of a version keeps the whole folder, and no older copy is left. */
 async function kept(page: Page, version: string): Promise<void> {
-  const isKept = (name: string) =>
-    page.evaluate(async (copy) => {
+  const state = () =>
+    page.evaluate(async () => {
       const copies = await caches.keys();
-      const home = await caches.match("app.html");
-      return copies.join() === copy && !!home && !!navigator.serviceWorker.controller;
-    }, name);
-  while (!(await isKept(`pelmaro-app-v${version}`))) await page.waitForTimeout(50);
+      const home = !!(await caches.match("app.html"));
+      return `${copies} ${home} ${!!navigator.serviceWorker.controller}`;
+    });
+  const wanted = `pelmaro-app-v${version} true true`;
+  for (const end = Date.now() + 30_000; (await state()) !== wanted; await page.waitForTimeout(50)) {
+    if (Date.now() > end) assert.equal(await state(), wanted);
+  }
 }
 
 test("after one visit to the home screen every page opens and works with the network cut", async () => {

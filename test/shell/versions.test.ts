@@ -1,6 +1,6 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import { assetPaths, cacheName, compare } from "../../public/shell/update/versions.ts";
+import { assetPaths, cacheName, compare, isOlderCopy } from "../../public/shell/update/versions.ts";
 
 test("versions compare by their first three numbers", () => {
   for (const [a, b, sign] of [
@@ -29,4 +29,9 @@ test("only files of the web folder are fetched, into caches of the application's
   assert.deepEqual(assetPaths({ assets }), ["./app.js", "style.css"]);
   assert.deepEqual(assetPaths({}), []);
   assert.equal(cacheName("1.3 b/2"), "pelmaro-app-v1.3_b_2");
+  const copies = ["pelmaro-app-v1.2.7", "pelmaro-app-v1.2.10", "pelmaro-app-vv1.3", "someone-else"];
+  assert.deepEqual(
+    copies.filter((copy) => isOlderCopy(copy, "1.2.10")),
+    ["pelmaro-app-v1.2.7"],
+  );
 });

@@ -31,6 +31,12 @@ export const cacheName = (version: string): string => CACHE_PREFIX + version.rep
 export const isOfflineCopy = (cache: unknown): cache is string =>
   typeof cache === "string" && cache.startsWith(CACHE_PREFIX);
 
+/** Whether a copy belongs to an earlier version than this one; a later one is on its way to replace it. */
+export const isOlderCopy = (cache: string, version: string): boolean =>
+  isOfflineCopy(cache) &&
+  cache !== cacheName(version) &&
+  compare(cache.slice(CACHE_PREFIX.length), version) <= 0;
+
 /** The manifest's files: relative paths of the web folder; anything else in the list is left out. */
 export function assetPaths({ assets }: UpdateManifest): string[] {
   if (!Array.isArray(assets)) return [];
