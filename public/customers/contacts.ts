@@ -1,3 +1,4 @@
+import { downloadText } from "../common/download.ts";
 import type { Customer } from "../common/records.ts";
 import { NativeIO } from "../media/native-io.ts";
 import { showContactPicker } from "./contact-picker.ts";
@@ -63,13 +64,5 @@ function downloadVCard(list: readonly Customer[], fileName: string): void {
   const text = list.map(buildVCard).join("\r\n");
   const path = NativeIO.saveOnly(fileName, text, "text/vcard", "Contacts", false);
   if (path) alert(`مخاطبین ذخیره شد:\n${path}`);
-  else if (!NativeIO.shareOnly(fileName, text, "text/vcard")) offerDownload(fileName, text);
-}
-
-function offerDownload(fileName: string, text: string): void {
-  const link = document.createElement("a");
-  link.href = URL.createObjectURL(new Blob([text], { type: "text/vcard;charset=utf-8" }));
-  link.download = fileName;
-  link.click();
-  setTimeout(() => URL.revokeObjectURL(link.href), 1000);
+  else if (!NativeIO.shareOnly(fileName, text, "text/vcard")) downloadText(fileName, text, "text/vcard");
 }

@@ -1,5 +1,7 @@
 import { html, type TemplateResult } from "lit-html";
 import { copyText } from "../common/clipboard.ts";
+import { downloadText } from "../common/download.ts";
+import { messageOf } from "../common/errors.ts";
 import { closePanel, openPanel } from "../common/panel.ts";
 import { phonePlugins } from "../common/phone.ts";
 import { publish } from "../common/publish.ts";
@@ -17,8 +19,6 @@ interface BackupFile {
   name: string;
   text: string;
 }
-
-const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));
 
 const button = (label: string, action: () => void, look = "btn-neutral"): TemplateResult =>
   html`<button type="button" class="${look} wide" @click=${action}>${label}</button>`;
@@ -77,7 +77,7 @@ function save({ name, text }: BackupFile, say: Say): void {
 async function share(file: BackupFile, say: Say): Promise<void> {
   say("در حال باز کردن منوی اشتراک…");
   if (await openShare(file)) say("منوی اشتراک باز شد — تلگرام یا Files را انتخاب کن.");
-  else if (download(file)) say("اشتراک ممکن نشد؛ دانلود امتحان شد.", false);
+  else if (downloadText(file.name, file.text, JSON_TYPE)) say("اشتراک ممکن نشد؛ دانلود امتحان شد.", false);
   else say("لطفاً «کپی متن» را بزن و در تلگرام برای Saved Messages بفرست.", false);
 }
 
@@ -106,24 +106,6 @@ async function openShare({ name, text }: BackupFile): Promise<boolean> {
     if (!navigator.share) return false;
     const files = [new File([text], name, { type: JSON_TYPE })];
     await navigator.share(navigator.canShare?.({ files }) ? { files, title: name } : { title: name, text });
-    return true;
-  } catch {
-    return false;
-  }
-}
-
-function download({ name, text }: BackupFile): boolean {
-  try {
-    const link = document.createElement("a");
-    link.href = URL.createObjectURL(new Blob([text], { type: `${JSON_TYPE};charset=utf-8` }));
-    link.download = name;
-    link.hidden = true;
-    document.body.append(link);
-    link.click();
-    setTimeout(() => {
-      URL.revokeObjectURL(link.href);
-      link.remove();
-    }, 4000);
     return true;
   } catch {
     return false;

@@ -1,4 +1,5 @@
 import { appBuild } from "../common/app-build.ts";
+import { messageOf } from "../common/errors.ts";
 import { publish, published } from "../common/publish.ts";
 import { getText, setText } from "../common/texts.ts";
 import { isUser, type Role } from "../core/role.ts";
@@ -56,7 +57,6 @@ interface ExchangeFile {
 }
 
 const community = () => published<CommunityExchange>("CommunitySync");
-const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));
 
 function push(role: Role = "admin", { forceFull = true } = {}): PushResult {
   const result = role === "user" ? pushFeedback() : pushList(forceFull);

@@ -125,7 +125,7 @@ function showEditor(root: HTMLElement, loaded: LoadedImage, options: CropOptions
       <div class="crop-frame ${shape}" style="width:${frame.width}px;height:${frame.height}px">${img}</div>
       <label class="crop-zoom">زوم
         <input type="range" min="100" max="300" value="100" @input=${zoom}>
-        <output>۱×</output>
+        <output dir="ltr">۱×</output>
       </label>
       <div class="row crop-actions">
         <button type="button" class="btn-neutral" @click=${() => closeSheet(root)}>انصراف</button>

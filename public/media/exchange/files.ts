@@ -1,3 +1,4 @@
+import { messageOf } from "../../common/errors.ts";
 import { androidShare } from "../../common/phone.ts";
 import { getText, setText } from "../../common/texts.ts";
 
@@ -42,7 +43,7 @@ export function writeFile(name: string, text: string): Written {
       if (isAnswer(answer)) paths.push(String(answer));
       else if (answer) errors.push(String(answer));
     } catch (error) {
-      errors.push(error instanceof Error ? error.message : String(error));
+      errors.push(messageOf(error));
     }
   };
   attempt(() =>
