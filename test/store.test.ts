@@ -108,3 +108,13 @@ test("a step over several keys is stored whole or not at all", () => {
   );
   assert.deepEqual(stored("payments"), [{ id: 1 }], "a store that takes nothing keeps what it has");
 });
+
+test("a refused step leaves no copy of a damaged text behind", () => {
+  seed({ customers: "[{broken" });
+  assert.equal(
+    AppDB.atomically(() => AppDB.setQuiet("customers", []) && false),
+    false,
+  );
+  assert.equal(phone.getItem("customers"), "[{broken");
+  assert.equal(phone.length, 1);
+});

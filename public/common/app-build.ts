@@ -3,8 +3,3 @@ import { published } from "./publish.ts";
 
 /** The build record, which the page's head defines before any module runs. */
 export const appBuild = (): AppBuild | undefined => published<AppBuild>("APP_BUILD");
-
-export function buildSaysUser(): boolean {
-  const build = appBuild();
-  return build?.lockedRole === "user" || build?.variant === "user";
-}

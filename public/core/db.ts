@@ -96,6 +96,8 @@ function keepDamagedText(key: string): boolean {
   if (!raw) return true;
   let place = DAMAGED_PREFIX + key;
   for (let n = 2; read(place).raw !== null; n++) place = `${DAMAGED_PREFIX}${key}_${n}`;
+  // a refused step takes the copy away again, else each would leave one more
+  undo?.set(place, null);
   if (!store(place, raw)) {
     freeSpace();
     if (!store(place, raw)) return false;

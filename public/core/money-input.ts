@@ -1,4 +1,5 @@
-import { formatNumber } from "../common/money.ts";
+import { formatNumber, latinDigits, parseNumber } from "../common/money.ts";
+import { publish } from "../common/publish.ts";
 
 /** Groups the digits of money fields by three while the user types. */
 
@@ -44,7 +45,8 @@ export function bindNumberInput(input: HTMLInputElement | null | undefined): voi
   input.inputMode = "numeric";
   input.addEventListener("input", () => {
     const { value, selectionStart } = input;
-    const grouped = formatNumber(value);
+    // a Persian keyboard types Persian digits
+    const grouped = formatNumber(latinDigits(value));
     if (grouped === value) return;
     input.value = grouped;
     const caret = Math.max(0, (selectionStart ?? value.length) + grouped.length - value.length);
@@ -55,7 +57,7 @@ export function bindNumberInput(input: HTMLInputElement | null | undefined): voi
     }
   });
   input.addEventListener("blur", () => {
-    if (!isPhoneLike(input)) input.value = formatNumber(input.value);
+    if (!isPhoneLike(input)) input.value = formatNumber(latinDigits(input.value));
   });
 }
 
@@ -63,6 +65,9 @@ export function bindNumberInput(input: HTMLInputElement | null | undefined): voi
 export function bindAllNumberInputs(root: ParentNode = document): void {
   for (const input of root.querySelectorAll<HTMLInputElement>(MONEY_FIELDS)) bindNumberInput(input);
 }
+
+publish("formatNumber", formatNumber);
+publish("parseNumber", parseNumber);
 
 export function startMoneyInputs(): void {
   bindAllNumberInputs();

@@ -1,9 +1,9 @@
 import { html, nothing, render } from "lit-html";
 import { classMap } from "lit-html/directives/class-map.js";
-import { buildSaysUser } from "../common/app-build.ts";
-import { publish, published } from "../common/publish.ts";
+import { publish } from "../common/publish.ts";
 import type { Profile } from "../common/records.ts";
 import { AppDB } from "../core/db.ts";
+import { isUser } from "../core/role.ts";
 import { logout } from "./logout.ts";
 import { MenuIcons } from "./menu-icons.ts";
 import { MENU, type MenuEntry, type MenuLink } from "./menu-table.ts";
@@ -103,8 +103,6 @@ const plainEntry = (item: MenuEntry) =>
 
 const icon = (name: string) =>
   html`<svg class="menu-icon" viewBox="0 0 24 24" aria-hidden="true">${MenuIcons[name] ?? MenuIcons.dash}</svg>`;
-
-const isUser = () => buildSaysUser() || !!published<{ isUser(): boolean }>("AppMode")?.isUser();
 
 function userCard(profile: Profile, signedIn: boolean) {
   const tagline = signedIn ? trimmed(profile.tagline) : "";

@@ -97,9 +97,10 @@ test("an invoice's menu links it to a job, settles it and deletes it", async () 
   await page.waitForFunction(() => document.querySelector("#invDetailOverlay"));
   const link = detail.getByRole("button", { name: "اتصال به کار" });
   await link.click();
-  assert.match(await detail.innerText(), /متصل به کار\n/);
+  await detail.getByText("متصل به کار").first().waitFor();
   assert.equal((await stored<Invoice[]>("savedInvoices"))[0]?.linkedJobId, "lamp");
   await link.click();
+  await detail.getByText("متصل به کار").first().waitFor({ state: "detached" });
   assert.equal((await stored<Invoice[]>("savedInvoices"))[0]?.jobId, null);
   assert.equal(dialogs.splice(0)[1], "شماره نامعتبر");
 

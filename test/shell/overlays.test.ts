@@ -81,7 +81,7 @@ test("money fields group while typing, keep the caret, and leave phones and code
   await page.locator("#payAmount").pressSequentially("1234567");
   assert.equal(await page.inputValue("#payAmount"), "1,234,567");
   for (let i = 0; i < 5; i++) await page.keyboard.press("ArrowLeft");
-  await page.keyboard.type("99");
+  await page.keyboard.insertText("۹۹");
   assert.equal(await page.inputValue("#payAmount"), "123,994,567");
   for (const field of ["#amountNote", "[name=phone]", "#price1"]) {
     await page.locator(field).pressSequentially("12345");
