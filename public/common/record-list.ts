@@ -1,5 +1,5 @@
 import type { TemplateResult } from "lit-html";
-import { onLongPress } from "../shell/long-press.ts";
+import { onLongPress } from "./long-press.ts";
 import { portionedList } from "./portions.ts";
 import { getText, setText } from "./texts.ts";
 

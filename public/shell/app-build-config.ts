@@ -1,12 +1,6 @@
-/** Which build this is. The administrator's copy is built with the variant "admin" and no locked role. */
+import type { AppBuild } from "../common/app-build.ts";
 
-export interface AppBuild {
-  readonly variant: "user" | "admin";
-  readonly lockedRole: "user" | "admin" | "";
-  readonly versionName: string;
-  readonly bridgeFile: string;
-  readonly chatWsUrl: string;
-}
+/** The build record. The administrator's copy is built with the variant "admin" and no locked role. */
 
 declare const __VARIANT__: "user" | "admin" | undefined;
 declare const __VERSION__: string | undefined;

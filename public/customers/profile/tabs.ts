@@ -2,13 +2,13 @@ import { html, render } from "lit-html";
 import { keyed } from "lit-html/directives/keyed.js";
 import { unsafeHTML } from "lit-html/directives/unsafe-html.js";
 import { formatDate } from "../../common/jalali.ts";
+import { onLongPress } from "../../common/long-press.ts";
 import { toman } from "../../common/money.ts";
 import type { Invoice, Job, MediaItem, Payment } from "../../common/records.ts";
 import { Accounting } from "../../core/accounting.ts";
 import { AppDB } from "../../core/db.ts";
 import { viewInvoice } from "../../invoices/builders/open.ts";
 import { hydrateMediaThumbs, mediaListHtml, openMediaViewer } from "../../media/media-viewer.ts";
-import { onLongPress } from "../../shell/long-press.ts";
 import { methodLabel } from "../payments.ts";
 import { proofPicture } from "../proof.ts";
 import {

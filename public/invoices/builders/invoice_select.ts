@@ -1,8 +1,8 @@
+import { onLongPress } from "../../common/long-press.ts";
 import { publish } from "../../common/publish.ts";
 import { closeSheet } from "../../common/sheets.ts";
 import { setText } from "../../common/texts.ts";
 import { BackNav } from "../../shell/back-nav.ts";
-import { onLongPress } from "../../shell/long-press.ts";
 import { isShipped } from "../../shell/pages.ts";
 import { startScreen } from "../../shell/screen.ts";
 import { loadSettings } from "../settings.ts";

@@ -1,7 +1,7 @@
 import { html, render } from "lit-html";
-import { BackNav } from "../../shell/back-nav.ts";
-import { startScreen } from "../../shell/screen.ts";
-import { AppTrash, type TrashEntry } from "../trash.ts";
+import { AppTrash, type TrashEntry } from "../core/trash.ts";
+import { BackNav } from "./back-nav.ts";
+import { startScreen } from "./screen.ts";
 
 const TAGS: Record<string, string> = {
   worker: "نیرو",

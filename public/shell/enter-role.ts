@@ -1,6 +1,6 @@
-import { startScreen } from "../../shell/screen.ts";
-import { AppMode } from "../app-mode.ts";
-import type { Role } from "../role.ts";
+import { AppMode } from "../core/app-mode.ts";
+import type { Role } from "../core/role.ts";
+import { startScreen } from "./screen.ts";
 
 /** A role page: takes the role and makes way for the home page. Where the build fixes the role it only leads home. */
 export function enterRole(role: Role): void {
