@@ -1,4 +1,5 @@
 import { publish } from "../common/publish.ts";
+import { buildAllocState, sumCheckedAlloc, toggleCheck } from "./ledger/allocation.ts";
 import { syncChargesFromDocuments } from "./ledger/charges.ts";
 import {
   addBonus,
@@ -65,21 +66,16 @@ import {
 } from "./ledger/paid.ts";
 import {
   applyPaymentToTargets,
-  buildAllocState,
   changePaymentOnJob,
   editPaymentEntry,
-  expandAllocationsForJobs,
   recordPayment,
   restorePaymentToLedger,
-  shareForJob,
-  sharesOnJob,
-  sumCheckedAlloc,
-  toggleCheck,
   voidAllForPaymentId,
   voidPaymentEntry,
 } from "./ledger/payments.ts";
 import { removeDocument, voidChargesForRef, voidPaymentsAndDiscountsForRef } from "./ledger/removal.ts";
 import { cleanupOrphanLedger } from "./ledger/shares.ts";
+import { expandAllocationsForJobs, shareForJob, sharesOnJob } from "./ledger/spread.ts";
 import { formatMoney, parseNum } from "./ledger/values.ts";
 import { recordWorkerLedger, voidWorkerLedgerByPaymentId } from "./ledger/workers.ts";
 
@@ -167,9 +163,10 @@ export const Accounting = {
   invoiceOwner,
 };
 
+export type { AllocStateEntry, ToggleOutcome } from "./ledger/allocation.ts";
+export type { PaymentOptions } from "./ledger/booking.ts";
 export type { CustomerRef, DocumentType } from "./ledger/documents.ts";
 export type { ChargeLine, CustomerFinance } from "./ledger/finance.ts";
 export type { JobAmountProposal, LinkChoice } from "./ledger/links.ts";
-export type { AllocStateEntry, PaymentOptions, ToggleOutcome } from "./ledger/payments.ts";
 
 publish("Accounting", Accounting);

@@ -1,5 +1,6 @@
 import { TOLERANCE } from "../../common/money.ts";
 import type { Invoice, Job, LedgerEntry } from "../../common/records.ts";
+import { bookPayment } from "./booking.ts";
 import {
   type CustomerRef,
   type DocumentType,
@@ -18,12 +19,12 @@ import {
   change,
   changed,
   chargesOf,
+  followUp,
   JOB_CANCELLED,
   reviveRow,
   voidRow,
 } from "./entries.ts";
-import { documentsNamed, type PaymentLike, paidByDocument } from "./paid.ts";
-import { recordPayment } from "./payments.ts";
+import { documentsNamed, type PaymentLike, paidByDocument, syncAllPaidFlags } from "./paid.ts";
 import { releaseDocumentsOfOthers } from "./shares.ts";
 import { derived, records, touchGroups } from "./store.ts";
 import { ANON, dayOf, idText, isNobody, parseNum, refKey, sum, todayISO } from "./values.ts";
@@ -98,14 +99,14 @@ function claimPayments(customerId: string, live: ReadonlySet<string>): void {
   if (paidByNobody.size && [...live].some((key) => paidByNobody.has(key))) {
     claimRows(customerId, activeLedger(ANON).filter(isLive));
   }
-  for (const payment of unbookedPayments().filter(isLive)) {
-    // booking one payment comes by here for the others
-    if (payment.customerId) continue;
+  const unbooked = unbookedPayments().filter(isLive);
+  for (const payment of unbooked) {
     payment.customerId = customerId;
     payment.ledgerId = `led_${payment.id}`;
     touchGroups("payments");
-    recordPayment(customerId, { ...payment, id: payment.ledgerId, paymentId: payment.id, tipAmount: 0 });
+    bookPayment(customerId, { ...payment, id: payment.ledgerId, paymentId: payment.id });
   }
+  if (unbooked.length) followUp(() => void syncAllPaidFlags(customerId));
 }
 
 const documentsPaid = (payment: PaymentLike): string[] =>

@@ -1,0 +1,116 @@
+import { TOLERANCE } from "../../common/money.ts";
+import type { PaymentAllocation } from "../../common/records.ts";
+import {
+  type DocumentType,
+  findJob,
+  invoiceOwner,
+  invoicesUnderJob,
+  jobEffectiveChargeAmount,
+} from "./documents.ts";
+import { invoiceRemainAmount, jobEffectivePaid, type PaymentLike } from "./paid.ts";
+import { idText, isNobody, parseNum, refKey } from "./values.ts";
+
+/** Which documents a payment pays, and with how much: its shares. */
+
+/** Spreads what is paid on a job over its invoices, oldest first; only the rest stays on the job itself. */
+export function expandAllocationsForJobs(
+  customerId: unknown,
+  allocations?: readonly (PaymentAllocation | null | undefined)[] | null,
+): PaymentAllocation[] {
+  const taken = new Map<string, number>();
+  return (allocations ?? []).flatMap((share) => {
+    if (!share) return [];
+    return share.type === "job" && share.refId ? spreadOverInvoices(customerId, share, taken) : [share];
+  });
+}
+
+function spreadOverInvoices(
+  customerId: unknown,
+  share: PaymentAllocation,
+  taken: Map<string, number>,
+): PaymentAllocation[] {
+  const { refId, remainBefore } = share;
+  const spread: PaymentAllocation[] = [];
+  let left = parseNum(share.amount);
+  for (const invoice of invoicesPaidThrough(refId, customerId)) {
+    if (left <= TOLERANCE) break;
+    const need = invoiceRemainAmount(customerId, invoice) - (taken.get(invoice.id) ?? 0);
+    const amount = Math.round(Math.min(need, left));
+    if (need <= TOLERANCE || !amount) continue;
+    const settlement = amount >= need - TOLERANCE ? "full" : "partial";
+    spread.push({ type: "invoice", refId: invoice.id, amount, settlement, remainBefore: need });
+    taken.set(invoice.id, (taken.get(invoice.id) ?? 0) + amount);
+    left = Math.round((left - amount) * 100) / 100;
+  }
+  const before = remainBefore === undefined ? {} : { remainBefore };
+  const forgiven = share.settlement === "discount" ? forgivenOn(share) : 0;
+  if (left > TOLERANCE) {
+    const settlement = share.settlement === "discount" ? "partial" : (share.settlement ?? "partial");
+    spread.push({ type: "job", refId, amount: left, settlement, ...before });
+  }
+  if (forgiven > 0) {
+    spread.push({
+      type: "job",
+      refId,
+      amount: 0,
+      settlement: "discount",
+      discountAmount: forgiven,
+      ...before,
+    });
+  }
+  return spread;
+}
+
+/** The job's invoices that name the paying customer themselves, oldest first. */
+function invoicesPaidThrough(jobId: string, customerId: unknown) {
+  const job = findJob(jobId);
+  const dated = (invoice: { date?: string; createdAt?: string }) => invoice.date || invoice.createdAt || "";
+  return (job ? invoicesUnderJob(job) : [])
+    .filter(
+      (invoice) =>
+        invoice.id && !isNobody(invoice.customerId) && invoiceOwner(invoice) === idText(customerId),
+    )
+    .sort((a, b) => {
+      const [left, right] = [dated(a) + idText(a.id), dated(b) + idText(b.id)];
+      return left < right ? -1 : Number(left > right);
+    });
+}
+
+export function forgivenOn({ discountAmount, remainBefore, amount }: PaymentAllocation): number {
+  const given = parseNum(discountAmount);
+  if (given > 0 || remainBefore == null) return Math.max(0, given);
+  return Math.max(0, parseNum(remainBefore) - parseNum(amount));
+}
+
+/**
+ * The share of a sum that a job takes: what it still needs, and all of it while it has no amount. The rest is the
+ * customer's credit.
+ */
+export function shareForJob(jobId: string, amount: number): PaymentAllocation[] {
+  const job = findJob(jobId);
+  const total = jobEffectiveChargeAmount(job);
+  const { paid, discount } = jobEffectivePaid(job?.customerId, jobId);
+  const taken = total > 0 ? Math.min(amount, Math.max(0, total - paid - discount)) : amount;
+  return taken > 0 ? [{ type: "job", refId: jobId, amount: taken, settlement: "partial" }] : [];
+}
+
+/** The shares of a payment that pay this job, itself or through its invoices. */
+export function sharesOnJob(row: PaymentLike, jobId: string): PaymentAllocation[] {
+  const job = findJob(jobId);
+  const billed = (job ? invoicesUnderJob(job) : []).map((invoice) => refKey("invoice", invoice.id));
+  const keys = new Set([refKey("job", jobId), ...billed]);
+  return (row.allocations ?? []).filter((share) => share && keys.has(refKey(share.type, share.refId)));
+}
+
+/** The documents that a payment row names besides its shares: what the caller names, else the first ones paid. */
+export function referencesOf(
+  allocations: readonly PaymentAllocation[],
+  named: { invoiceId?: string | null; jobId?: string | null },
+) {
+  const first = (type: DocumentType) => allocations.find((share) => share.type === type)?.refId;
+  const invoiceId = named.invoiceId || first("invoice") || null;
+  const jobId = named.jobId || first("job") || null;
+  const only = allocations.length === 1 ? allocations[0]! : null;
+  const refType = only?.type ?? (invoiceId ? "invoice" : jobId ? "job" : null);
+  return { refType, refId: only?.refId ?? invoiceId ?? jobId, invoiceId, jobId };
+}
