@@ -1,4 +1,5 @@
 import { newId, takenIn } from "../common/ids.ts";
+import { newestFirst } from "../common/order.ts";
 import type { Invoice, LedgerEntry, Payment, PaymentAllocation } from "../common/records.ts";
 import { Accounting } from "../core/accounting.ts";
 import { AppDB } from "../core/db.ts";
@@ -295,7 +296,7 @@ export function paymentsOfJob(jobId: string, customerId: unknown): Payment[] {
       customerId: customer,
     });
   }
-  return listed.sort((a, b) => (a.date > b.date ? -1 : Number(a.date < b.date)));
+  return newestFirst(listed, ({ date }) => date);
 }
 
 export interface InvoicePaid {

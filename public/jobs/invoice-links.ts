@@ -1,5 +1,6 @@
 import { html, type TemplateResult } from "lit-html";
 import { faDigits, readNumber } from "../common/money.ts";
+import { newestFirst } from "../common/order.ts";
 import { portionedList } from "../common/portions.ts";
 import type { Invoice, Job } from "../common/records.ts";
 import { setText, takeText } from "../common/texts.ts";
@@ -83,10 +84,8 @@ function openInvoicePicker(job: Job): void {
 export function invoicesFor(job: Job): Invoice[] {
   const fits = ({ customerId }: Invoice) =>
     !hasCustomer(job) || !isRealCustomer(customerId) || String(customerId) === String(job.customerId);
-  const dateOf = ({ date = "" }: Invoice) => date;
-  return AppDB.list<Invoice>("savedInvoices")
-    .filter((invoice) => invoice && fits(invoice))
-    .sort((a, b) => (dateOf(a) < dateOf(b) ? 1 : -Number(dateOf(a) > dateOf(b))));
+  const invoices = AppDB.list<Invoice>("savedInvoices").filter((invoice) => invoice && fits(invoice));
+  return newestFirst(invoices, ({ date }) => date);
 }
 
 function askAndLink(jobId: string, invoiceId: string): void {

@@ -1,4 +1,5 @@
 import { todayLocal } from "../common/jalali.ts";
+import { compare } from "../common/order.ts";
 import type { Job } from "../common/records.ts";
 import { AppDB } from "../core/db.ts";
 import { displayCustomer } from "./record.ts";
@@ -38,13 +39,11 @@ export const matchesSearch = (job: Job, wanted: string): boolean =>
 /** The jobs of a filter by start date; those without one come last either way. */
 export function listedJobs(filter: JobFilter, sort: string): Job[] {
   const today = todayLocal();
-  const later = sort === "date-asc" ? 1 : -1;
+  const direction = sort === "date-asc" ? 1 : -1;
   return AppDB.list<Job>("jobs")
     .filter((job) => passes(job, filter, today))
     .sort((a, b) => {
       const [x, y] = [a.scheduledAt || "", b.scheduledAt || ""];
-      if (x === y) return 0;
-      if (!x || !y) return x ? -1 : 1;
-      return x < y ? -later : later;
+      return Number(!x) - Number(!y) || direction * compare(x, y);
     });
 }

@@ -4,6 +4,7 @@ import { live } from "lit-html/directives/live.js";
 import { ref } from "lit-html/directives/ref.js";
 import { type DateSelects, fillDateSelects, readDateSelects } from "../common/date-picker.ts";
 import { formatIsoFa, todayLocal } from "../common/jalali.ts";
+import { newestFirst } from "../common/order.ts";
 import type { Job, WorkDay, WorkDayAssignment, Worker } from "../common/records.ts";
 import { DAY_END, DAY_START, hoursBetween } from "../workers/attendance.ts";
 import { loadWorkersList, workerNames } from "../workers/store.ts";
@@ -153,7 +154,7 @@ function removeWorkLogDay(day: WorkDay): void {
 }
 
 function dayList(job: Job): unknown {
-  const days = [...ensureWorkDays(job)].sort((a, b) => (a.date < b.date ? 1 : a.date > b.date ? -1 : 0));
+  const days = newestFirst(ensureWorkDays(job), ({ date }) => date);
   if (!days.length) return html`<p class="muted">هنوز روزی ثبت نشده</p>`;
   const names = workerNames();
   return days.map((day) => {

@@ -1,5 +1,6 @@
 import { newId, takenIn } from "../../common/ids.ts";
 import { parseNumber } from "../../common/money.ts";
+import { newestFirst } from "../../common/order.ts";
 import { isSafeKey, own } from "../../common/own.ts";
 import { published } from "../../common/publish.ts";
 import type { CatalogFolder, CatalogItem, ItemComment, PriceTip, Profile } from "../../common/records.ts";
@@ -77,8 +78,7 @@ function mergeById<T extends ItemComment | PriceTip>(lists: T[][], content: (ent
     const identity = String(entry.id || `${entry.at}|${content(entry)}|${entry.author}`);
     if (!merged.has(identity)) merged.set(identity, entry);
   }
-  const at = (entry: T) => String(entry.at ?? "");
-  return [...merged.values()].sort((a, b) => (at(a) < at(b) ? 1 : at(a) > at(b) ? -1 : 0));
+  return newestFirst([...merged.values()], ({ at }) => at);
 }
 
 /** The new comment; null for an empty text, or when it could not be stored, which the user has been told. */

@@ -1,4 +1,5 @@
 import { TOLERANCE } from "../../common/money.ts";
+import { compare } from "../../common/order.ts";
 import type { LedgerEntry } from "../../common/records.ts";
 import type { CustomerRef, DocumentType } from "./documents.ts";
 import {
@@ -139,7 +140,7 @@ export function convertCreditToTip(customerId: unknown, amount?: unknown): numbe
     const asked = parseNum(amount);
     const wanted = Math.round(asked > 0 ? asked : calcCustomerFinance({ id }, { light: true }).credit);
     let left = wanted;
-    const oldestFirst = freePayments(id).sort((a, b) => (a.date < b.date ? -1 : Number(a.date > b.date)));
+    const oldestFirst = freePayments(id).sort((a, b) => compare(a.date, b.date));
     const taken = new Map<LedgerEntry, number>();
     for (const payment of oldestFirst) {
       const take = Math.min(Math.floor(paymentFreeAmount(payment) + TOLERANCE), left);

@@ -1,4 +1,5 @@
 import { TOLERANCE } from "../../common/money.ts";
+import { compare } from "../../common/order.ts";
 import type { PayStatus } from "../../common/records.ts";
 import { syncChargesFromDocuments } from "./charges.ts";
 import {
@@ -155,7 +156,7 @@ function linesOf(customer: CustomerRef): ChargeLine[] {
       booked.paid || booked.discount ? booked : own,
     );
   }
-  return lines.sort((a, b) => (a.date < b.date ? -1 : Number(a.date > b.date)));
+  return lines.sort((a, b) => compare(a.date, b.date));
 }
 
 /** Brings the customer's charges in line with the documents; true when rows had to go that no document explains. */

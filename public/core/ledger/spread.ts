@@ -1,5 +1,6 @@
 import { TOLERANCE } from "../../common/money.ts";
-import type { PaymentAllocation } from "../../common/records.ts";
+import { compare } from "../../common/order.ts";
+import type { Invoice, PaymentAllocation } from "../../common/records.ts";
 import {
   type DocumentType,
   findJob,
@@ -64,16 +65,13 @@ function spreadOverInvoices(
 /** The job's invoices that name the paying customer themselves, oldest first. */
 function invoicesPaidThrough(jobId: string, customerId: unknown) {
   const job = findJob(jobId);
-  const dated = (invoice: { date?: string; createdAt?: string }) => invoice.date || invoice.createdAt || "";
+  const dated = ({ id, date, createdAt }: Invoice) => (date || createdAt || "") + idText(id);
   return (job ? invoicesUnderJob(job) : [])
     .filter(
       (invoice) =>
         invoice.id && !isNobody(invoice.customerId) && invoiceOwner(invoice) === idText(customerId),
     )
-    .sort((a, b) => {
-      const [left, right] = [dated(a) + idText(a.id), dated(b) + idText(b.id)];
-      return left < right ? -1 : Number(left > right);
-    });
+    .sort((a, b) => compare(dated(a), dated(b)));
 }
 
 export function forgivenOn({ discountAmount, remainBefore, amount }: PaymentAllocation): number {

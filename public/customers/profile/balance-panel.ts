@@ -1,9 +1,10 @@
 import { html } from "lit-html";
 import { formatDate, todayUtc } from "../../common/jalali.ts";
 import { toman } from "../../common/money.ts";
+import { newestFirst } from "../../common/order.ts";
 import { Accounting, type ChargeLine } from "../../core/accounting.ts";
 import { editChargeItem } from "./charges-panel.ts";
-import { calcFinance, customer, newestFirst, refresh } from "./page.ts";
+import { calcFinance, customer, refresh } from "./page.ts";
 import { showPanel } from "./panel.ts";
 
 /** What the customer's balance is made of, and the ways to bring it to nothing without money. */

@@ -1,12 +1,13 @@
 import { html, type TemplateResult } from "lit-html";
 import { formatDate } from "../../common/jalali.ts";
 import { faDigits, toman } from "../../common/money.ts";
+import { newestFirst } from "../../common/order.ts";
 import type { Invoice, Job } from "../../common/records.ts";
 import { closeSheet } from "../../common/sheets.ts";
 import { Accounting, type DocumentType } from "../../core/accounting.ts";
 import { editInvoice } from "../../invoices/builders/open.ts";
 import { invoiceDueBadge, invoicePayBadge, jobStatusBadge } from "./badges.ts";
-import { customer, customerInvoices, customerJobs, newestFirst, refresh, showJobDetail } from "./page.ts";
+import { customer, customerInvoices, customerJobs, refresh, showJobDetail } from "./page.ts";
 import { showPanel } from "./panel.ts";
 
 /** Everything the customer was charged for: his invoices, then his jobs. */

@@ -1,8 +1,9 @@
 import { html } from "lit-html";
 import { formatDate } from "../../common/jalali.ts";
 import { toman } from "../../common/money.ts";
+import { newestFirst } from "../../common/order.ts";
 import { Accounting } from "../../core/accounting.ts";
-import { customer, newestFirst, refresh } from "./page.ts";
+import { customer, refresh } from "./page.ts";
 import { showPanel } from "./panel.ts";
 
 /** What the customer was forgiven; each discount can become his debt again. */

@@ -1,12 +1,13 @@
 import { html } from "lit-html";
 import { formatDate } from "../../common/jalali.ts";
 import { faDigits, toman } from "../../common/money.ts";
+import { newestFirst } from "../../common/order.ts";
 import type { Job } from "../../common/records.ts";
 import { closeSheet } from "../../common/sheets.ts";
 import { Accounting } from "../../core/accounting.ts";
 import { jobPayBadge, jobStatusBadge } from "./badges.ts";
 import { editJob } from "./job-form.ts";
-import { customer, customerJobs, newestFirst, refresh } from "./page.ts";
+import { customer, customerJobs, refresh } from "./page.ts";
 import { showPanel } from "./panel.ts";
 
 const PANEL = "doneJobsOverlay";

@@ -91,9 +91,3 @@ export function refresh(): void {
 export const showJobDetail = (id: string): void => {
   if (id) openPage("jobs", { open: id });
 };
-
-/** Newest first by a date text; records without one come last, equal ones keep their order. */
-export function newestFirst<T>(records: readonly T[], date: (record: T) => string | null | undefined): T[] {
-  const dated = records.map((record) => ({ record, day: date(record) || "" }));
-  return dated.sort((a, b) => (a.day > b.day ? -1 : Number(a.day < b.day))).map(({ record }) => record);
-}

@@ -1,11 +1,12 @@
 import { html } from "lit-html";
 import { formatDate } from "../../common/jalali.ts";
 import { toman } from "../../common/money.ts";
+import { newestFirst } from "../../common/order.ts";
 import type { Payment } from "../../common/records.ts";
 import { closeSheet } from "../../common/sheets.ts";
 import { Accounting } from "../../core/accounting.ts";
 import { methodLabel, removePayment } from "../payments.ts";
-import { customerPayments, newestFirst, refresh } from "./page.ts";
+import { customerPayments, refresh } from "./page.ts";
 import { showPanel } from "./panel.ts";
 import { openEditPayment } from "./payment-edit.ts";
 

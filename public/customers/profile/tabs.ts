@@ -4,6 +4,7 @@ import { unsafeHTML } from "lit-html/directives/unsafe-html.js";
 import { formatDate } from "../../common/jalali.ts";
 import { onLongPress } from "../../common/long-press.ts";
 import { toman } from "../../common/money.ts";
+import { newestFirst } from "../../common/order.ts";
 import type { Invoice, Job, MediaItem, Payment } from "../../common/records.ts";
 import { Accounting } from "../../core/accounting.ts";
 import { AppDB } from "../../core/db.ts";
@@ -19,14 +20,7 @@ import {
   jobStatusBadge,
 } from "./badges.ts";
 import { manageInvoiceMedia, openEditPayment, openProfileInvCtx } from "./on-demand.ts";
-import {
-  customer,
-  customerInvoices,
-  customerJobs,
-  customerPayments,
-  newestFirst,
-  showJobDetail,
-} from "./page.ts";
+import { customer, customerInvoices, customerJobs, customerPayments, showJobDetail } from "./page.ts";
 
 /** The three lists of the profile: jobs, invoices, payments. */
 

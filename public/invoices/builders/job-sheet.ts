@@ -1,5 +1,6 @@
 import { render as draw, html } from "lit-html";
 import { readNumber, toman } from "../../common/money.ts";
+import { compare } from "../../common/order.ts";
 import type { Job } from "../../common/records.ts";
 import { closeSheet, openSheet } from "../../common/sheets.ts";
 import { AppDB } from "../../core/db.ts";
@@ -43,7 +44,7 @@ function offeredJobs(): AnyJob[] {
   return AppDB.list<AnyJob>("jobs")
     .filter((job) => job && job.status !== "cancelled" && job.kind !== "appointment")
     .filter((job) => !owners.size || owners.has(String(job.customerId)))
-    .sort((a, b) => own(b) - own(a) || (day(a) < day(b) ? 1 : day(a) > day(b) ? -1 : 0));
+    .sort((a, b) => own(b) - own(a) || compare(day(b), day(a)));
 }
 
 const customerOf = (job: AnyJob) =>

@@ -1,6 +1,7 @@
 import { html } from "lit-html";
 import { formatDate } from "../../common/jalali.ts";
 import { faDigits, readNumber } from "../../common/money.ts";
+import { newestFirst } from "../../common/order.ts";
 import { drawSheet } from "../../common/panel.ts";
 import type { Invoice, Job } from "../../common/records.ts";
 import { closeSheet } from "../../common/sheets.ts";
@@ -39,10 +40,8 @@ export function jobsFor({ customerId }: Invoice): Job[] {
     !isRealCustomer(customerId) ||
     !isRealCustomer(job.customerId) ||
     String(job.customerId) === String(customerId);
-  const made = (job: Job) => String(job.createdAt ?? "");
-  return AppDB.list<Job>("jobs")
-    .filter((job) => job && job.status !== "cancelled" && fits(job))
-    .sort((a, b) => (made(a) < made(b) ? 1 : -Number(made(a) > made(b))));
+  const jobs = AppDB.list<Job>("jobs").filter((job) => job && job.status !== "cancelled" && fits(job));
+  return newestFirst(jobs, ({ createdAt }) => createdAt);
 }
 
 export function openJobLink(invoiceId: string, changed: () => void): void {

@@ -1,5 +1,6 @@
 import { todayUtc } from "../../common/jalali.ts";
 import { readNumber } from "../../common/money.ts";
+import { compare } from "../../common/order.ts";
 import type { Invoice } from "../../common/records.ts";
 import { AppDB } from "../../core/db.ts";
 import { findCustomer } from "../../customers/lookup.ts";
@@ -19,7 +20,6 @@ const STATUS_ORDER: Standing["status"][] = ["overdue", "unpaid", "partial", "pai
 type Order = (a: Invoice, b: Invoice) => number;
 
 const dayOf = ({ date, createdAt }: Invoice): string => date || createdAt || "";
-const compare = (a: string, b: string): number => (a < b ? -1 : Number(a > b));
 const newestFirst: Order = (a, b) => compare(dayOf(b), dayOf(a));
 
 const ORDERS: Record<string, Order> = {

@@ -1,0 +1,8 @@
+/** The order of two texts: of dates, of ids. */
+export const compare = (a: string, b: string): number => (a < b ? -1 : Number(a > b));
+
+/** Newest first by a date text; records without one come last, equal ones keep their order. */
+export function newestFirst<T>(records: readonly T[], date: (record: T) => string | null | undefined): T[] {
+  const dated = records.map((record) => ({ record, day: date(record) || "" }));
+  return dated.sort((a, b) => compare(b.day, a.day)).map(({ record }) => record);
+}
