@@ -1,4 +1,5 @@
-const faNumber = new Intl.NumberFormat("fa-IR", { maximumFractionDigits: 0 });
+const whole = new Intl.NumberFormat("fa-IR", { maximumFractionDigits: 0 });
+const exact = new Intl.NumberFormat("fa-IR", { maximumFractionDigits: 3 });
 
 /** The Latin digits of a value; every other character (signs, points, Persian digits) is dropped. */
 function digitsOf(value: unknown): string {
@@ -25,9 +26,14 @@ export function readNumber(value: unknown): number {
   return Number(latinDigits(String(value ?? "")).replace(/[^0-9.-]/g, "")) || 0;
 }
 
-/** A number with Persian digits and grouping. */
+/** A whole number with Persian digits and grouping. */
 export function faDigits(value: number): string {
-  return faNumber.format(Math.round(value) || 0);
+  return whole.format(Math.round(value) || 0);
+}
+
+/** A count or a price with its fraction, as of metres. */
+export function faExact(value: number): string {
+  return exact.format(value || 0);
 }
 
 /** An amount as texts show it: "۱۲۵٬۰۰۰ تومان". */

@@ -3,7 +3,7 @@ import { newestFirst } from "../common/order.ts";
 import type { Invoice, LedgerEntry, Payment, PaymentAllocation } from "../common/records.ts";
 import { Accounting } from "../core/accounting.ts";
 import { AppDB } from "../core/db.ts";
-import { isRealCustomer } from "../invoices/invoice.ts";
+import { findInvoice, isRealCustomer } from "../invoices/invoice.ts";
 
 /**
  * The one place that writes, edits and removes a receipt: its `Payment` record and its rows in the ledger change
@@ -101,7 +101,7 @@ function book(payment: Payment, note = payment.note): boolean {
 function claimInvoices(customerId: string, allocations: readonly PaymentAllocation[] = []): boolean {
   if (!isRealCustomer(customerId)) return true;
   return allocations.every(({ type, refId }) => {
-    const invoice = type === "invoice" && AppDB.findById<Invoice>("savedInvoices", refId);
+    const invoice = type === "invoice" && findInvoice(refId);
     if (!invoice || isRealCustomer(Accounting.invoiceOwner(invoice))) return true;
     const claimed = { ...invoice, customerId, customerIds: [customerId] };
     const invoices = AppDB.list<Invoice>("savedInvoices").map((one) => (one === invoice ? claimed : one));

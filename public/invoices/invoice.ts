@@ -1,6 +1,7 @@
 import { addDays, daysBetween, isoToJalaliParts, jalaliPartsToIso } from "../common/jalali.ts";
 import { readNumber, TOLERANCE } from "../common/money.ts";
 import type { Invoice, InvoiceLine, PayStatus } from "../common/records.ts";
+import { AppDB } from "../core/db.ts";
 import type { InvoiceSettings } from "./settings.ts";
 
 /**
@@ -10,6 +11,8 @@ import type { InvoiceSettings } from "./settings.ts";
 
 export const UNTITLED = "تیتر فاکتور";
 export const ANONYMOUS = "مشتری ناشناس";
+
+export const findInvoice = (id: unknown): Invoice | null => AppDB.findById<Invoice>("savedInvoices", id);
 
 /** Only a stored customer has an account; "anon" and nobody have none. */
 export const isRealCustomer = (id: unknown): id is string => !!id && id !== "anon";

@@ -2,6 +2,7 @@ import { newId, takenIn } from "../common/ids.ts";
 import type { Invoice } from "../common/records.ts";
 import { Accounting, type JobAmountProposal, type LinkChoice } from "../core/accounting.ts";
 import { AppDB } from "../core/db.ts";
+import { findInvoice } from "./invoice.ts";
 import { changeSettings, loadSettings } from "./settings.ts";
 
 /** The one way an invoice gets into the store and the account; both builders and the link sheet take it. */
@@ -19,7 +20,7 @@ export function jobQuestion(invoice: Invoice): JobAmountProposal | null {
  * the one it had before. Answers the stored record; null, with nothing changed and the user told, on a full store.
  */
 export function saveInvoice(invoice: Invoice, choice?: LinkChoice): Invoice | null {
-  const before = AppDB.findById<Invoice>("savedInvoices", invoice.id);
+  const before = findInvoice(invoice.id);
   const saved = Accounting.saveInvoice(invoice, choice);
   if (saved) advanceCounter(saved, !before);
   return saved;

@@ -7,7 +7,7 @@ import { setText, takeText } from "../common/texts.ts";
 import { Accounting } from "../core/accounting.ts";
 import { AppDB } from "../core/db.ts";
 import { viewInvoice } from "../invoices/builders/open.ts";
-import { isRealCustomer } from "../invoices/invoice.ts";
+import { findInvoice, isRealCustomer } from "../invoices/invoice.ts";
 import { askJobAmount, jobAmountQuestion } from "../invoices/job-amount-sheet.ts";
 import { drawnSheet } from "../shell/drawn-sheet.ts";
 import { openPage } from "../shell/pages.ts";
@@ -90,7 +90,7 @@ export function invoicesFor(job: Job): Invoice[] {
 
 function askAndLink(jobId: string, invoiceId: string): void {
   const job = findJob(jobId);
-  const invoice = AppDB.findById<Invoice>("savedInvoices", invoiceId);
+  const invoice = findInvoice(invoiceId);
   if (!job || !invoice) {
     alert("فاکتور پیدا نشد");
     return;

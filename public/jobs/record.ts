@@ -82,7 +82,7 @@ export function jobPosition(job: Pick<Job, "lat" | "lng">): { lat: number; lng: 
   return Number.isFinite(lat) && Number.isFinite(lng) ? { lat: lat!, lng: lng! } : null;
 }
 
-export const findJob = (id: string | null | undefined): Job | null => AppDB.findById<Job>("jobs", id);
+export const findJob = (id: unknown): Job | null => AppDB.findById<Job>("jobs", id);
 
 /** The older names of the queued status become the one that the screens know. */
 export function renameOldStatuses(): void {

@@ -1,6 +1,5 @@
 import { todayLocal } from "../../common/jalali.ts";
-
-const faMoney = new Intl.NumberFormat("fa-IR", { maximumFractionDigits: 3 });
+import { faExact } from "../../common/money.ts";
 
 /** The customer of documents that have none. */
 export const ANON = "anon";
@@ -13,7 +12,7 @@ export function parseNum(value: unknown): number {
   return Number.isFinite(number) ? number : 0;
 }
 
-export const formatMoney = (amount: number): string => `${faMoney.format(amount || 0)} تومان`;
+export const formatMoney = (amount: number): string => `${faExact(amount)} تومان`;
 
 export const todayISO = (): string => todayLocal();
 

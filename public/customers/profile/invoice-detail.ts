@@ -1,14 +1,13 @@
 import { html } from "lit-html";
 import { formatDate } from "../../common/jalali.ts";
-import { faDigits, latinDigits, toman } from "../../common/money.ts";
+import { faDigits, faExact, latinDigits, toman } from "../../common/money.ts";
 import { drawSheet } from "../../common/panel.ts";
 import type { Invoice, InvoiceLine, Payment } from "../../common/records.ts";
 import { closeSheet } from "../../common/sheets.ts";
 import { Accounting } from "../../core/accounting.ts";
-import { AppDB } from "../../core/db.ts";
 import { AppTrash } from "../../core/trash.ts";
 import { editInvoice, viewInvoice } from "../../invoices/builders/open.ts";
-import { lineAmount, lineDiscount, linesOf } from "../../invoices/invoice.ts";
+import { findInvoice, lineAmount, lineDiscount, linesOf } from "../../invoices/invoice.ts";
 import { invoicePaidDisc, methodLabel, paymentsOn } from "../payments.ts";
 import { invoiceStatusBadge } from "./badges.ts";
 import { openInvoicePayForm, openSettleForm } from "./invoice-payment.ts";
@@ -19,8 +18,6 @@ import { openReceiptsPanel } from "./receipts-panel.ts";
 
 const SHEET = "invDetailOverlay";
 const { parseNum } = Accounting;
-
-const findInvoice = (id: string) => AppDB.findById<Invoice>("savedInvoices", id);
 
 export function showInvoiceDetail(id: string): void {
   const invoice = findInvoice(id);
@@ -65,13 +62,10 @@ const item = (line: InvoiceLine, i: number) => html`
   <div class="row spread detail-line">
     <span>
       ${faDigits(i + 1)}. ${line.name || "—"}
-      <small>${count.format(line.count)} ${line.unit} × ${faDigits(line.price)}</small>
+      <small>${faExact(line.count)} ${line.unit} × ${faDigits(line.price)}</small>
     </span>
     <span class="amount">${faDigits(lineAmount(line) - lineDiscount(line))}</span>
   </div>`;
-
-/** Counts may be fractions, as of metres. */
-const count = new Intl.NumberFormat("fa-IR");
 
 function sums(invoice: Invoice) {
   const { paid, disc, remain } = invoicePaidDisc(invoice);

@@ -3,6 +3,7 @@ import { drawSheet } from "../../common/panel.ts";
 import type { Invoice } from "../../common/records.ts";
 import { closeSheet } from "../../common/sheets.ts";
 import { AppDB } from "../../core/db.ts";
+import { findInvoice } from "../../invoices/invoice.ts";
 import { chooseFile, PICTURE_FILES } from "../../media/choose-file.ts";
 import { adding, attachmentRows, type Gathered, storePicture } from "./attach.ts";
 import { refresh } from "./page.ts";
@@ -13,7 +14,7 @@ const SHEET = "invoiceMediaOverlay";
 const PICTURE_BYTES = 320_000;
 
 export function manageInvoiceMedia(id: string): void {
-  const invoice = AppDB.findById<Invoice>("savedInvoices", id);
+  const invoice = findInvoice(id);
   if (!invoice) {
     alert("فاکتور پیدا نشد");
     return;

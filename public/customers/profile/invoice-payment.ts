@@ -2,7 +2,7 @@ import { html } from "lit-html";
 import { todayUtc } from "../../common/jalali.ts";
 import { formatNumber, toman } from "../../common/money.ts";
 import type { Invoice } from "../../common/records.ts";
-import { AppDB } from "../../core/db.ts";
+import { findInvoice } from "../../invoices/invoice.ts";
 import { type DocumentPayment, openDocumentPayment } from "../document-payment.ts";
 import {
   invoicePaidDisc,
@@ -16,8 +16,6 @@ import {
 import { customer, refresh } from "./page.ts";
 
 /** Money against one invoice: the settle form of its detail sheet, and the pay form of its menu. */
-
-const findInvoice = (id: string) => AppDB.findById<Invoice>("savedInvoices", id);
 
 /** `settled` runs once the payment is stored, to close what the form was opened from. */
 export function openSettleForm(invoiceId: string, settled?: () => void): void {

@@ -7,8 +7,8 @@ import { toman } from "../../common/money.ts";
 import { newestFirst } from "../../common/order.ts";
 import type { Invoice, Job, MediaItem, Payment } from "../../common/records.ts";
 import { Accounting } from "../../core/accounting.ts";
-import { AppDB } from "../../core/db.ts";
 import { viewInvoice } from "../../invoices/builders/open.ts";
+import { findInvoice } from "../../invoices/invoice.ts";
 import { hydrateMediaThumbs, mediaListHtml, openMediaViewer } from "../../media/media-viewer.ts";
 import { methodLabel } from "../payments.ts";
 import { proofPicture } from "../proof.ts";
@@ -154,7 +154,7 @@ function allocationHint({ allocations, invoiceId }: Payment): string {
       .join("، ");
   }
   if (!invoiceId) return "بدون تخصیص (بستانکار)";
-  const invoice = AppDB.findById<Invoice>("savedInvoices", invoiceId);
+  const invoice = findInvoice(invoiceId);
   return invoice ? `فاکتور ${formatDate(invoice.date)}` : "مرتبط با فاکتور";
 }
 

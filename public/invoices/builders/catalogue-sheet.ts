@@ -1,9 +1,8 @@
 import { render as draw, html, nothing } from "lit-html";
-import { readNumber, toman } from "../../common/money.ts";
+import { faDigits, readNumber, toman } from "../../common/money.ts";
 import type { CatalogFolder, CatalogItem } from "../../common/records.ts";
 import { closeSheet, openSheet } from "../../common/sheets.ts";
 import { AppMode } from "../../core/app-mode.ts";
-import { digits } from "./page.ts";
 import { PORTION, pickFrame, pickRow } from "./pick.ts";
 import { openQtySheet } from "./qty-sheet.ts";
 
@@ -109,7 +108,7 @@ function folderRows(all: Folder[], open?: Folder) {
       return pickRow({
         mark: "📁",
         title: (folder.name || "پوشه") + (folder.own ? " · فضای من" : ""),
-        detail: `${inner ? `${digits(inner)} پوشه · ` : ""}${digits(itemsOf(folder).length)} آیتم`,
+        detail: `${inner ? `${faDigits(inner)} پوشه · ` : ""}${faDigits(itemsOf(folder).length)} آیتم`,
         pick: () => show({ folder: String(folder.id) }),
       });
     }),

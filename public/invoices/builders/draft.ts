@@ -1,10 +1,18 @@
 import { todayLocal } from "../../common/jalali.ts";
 import { readNumber } from "../../common/money.ts";
-import type { Invoice, InvoiceDraftRow, Job } from "../../common/records.ts";
+import type { Invoice, InvoiceDraftRow } from "../../common/records.ts";
 import { getText } from "../../common/texts.ts";
 import { AppDB } from "../../core/db.ts";
 import { findCustomer } from "../../customers/lookup.ts";
-import { type FormLine, type InvoiceForm, invoiceForm, isRealCustomer, UNTITLED } from "../invoice.ts";
+import { findJob } from "../../jobs/record.ts";
+import {
+  type FormLine,
+  findInvoice,
+  type InvoiceForm,
+  invoiceForm,
+  isRealCustomer,
+  UNTITLED,
+} from "../invoice.ts";
 import { type InvoiceSettings, loadSettings } from "../settings.ts";
 
 /**
@@ -43,7 +51,7 @@ export function openInvoice(query: URLSearchParams): OpenInvoice {
   const jobId = query.get("jobId") ?? "";
   const editing = ["1", "true"].includes(query.get("edit") ?? "") ? getText("editInvoiceId") : "";
   if (!editing) AppDB.remove("editInvoiceId");
-  const stored = editing ? AppDB.findById<Invoice>("savedInvoices", editing) : null;
+  const stored = editing ? findInvoice(editing) : null;
   if (!stored) return { form: newForm(jobId), stored: null, id: editing || null };
 
   const form = invoiceForm(stored);
@@ -156,7 +164,7 @@ export const idsOf = (customerId: string): string[] => (isRealCustomer(customerI
 /** Links the invoice to a job; an invoice without a party takes the job's. */
 export function linkJob(form: InvoiceForm, jobId: string): void {
   form.jobId = jobId;
-  const job = jobId && !form.customerId && AppDB.findById<Job>("jobs", jobId);
+  const job = jobId && !form.customerId && findJob(jobId);
   if (!job) return;
   if (isRealCustomer(job.customerId)) {
     form.customerId = String(job.customerId);

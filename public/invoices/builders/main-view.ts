@@ -1,12 +1,11 @@
 import { render as draw, html, nothing } from "lit-html";
-import { readNumber } from "../../common/money.ts";
-import type { Job } from "../../common/records.ts";
+import { faDigits, faExact, readNumber } from "../../common/money.ts";
 import { isSheetOpen } from "../../common/sheets.ts";
-import { AppDB } from "../../core/db.ts";
+import { findJob } from "../../jobs/record.ts";
 import { jalaliText, lineDiscount, lineNet, UNTITLED } from "../invoice.ts";
 import { keepDraft } from "./draft.ts";
 import { withSheets } from "./on-demand.ts";
-import { calc, digits, page, rial } from "./page.ts";
+import { calc, page, rial } from "./page.ts";
 import { clearJobLink, clearParty, copyItem, editInvDiscount, moveItem, removeItem } from "./page-actions.ts";
 
 /** The line whose actions are shown; -1 for none. */
@@ -25,10 +24,10 @@ function partyText(): string {
 }
 
 function jobTitleById(id: string): string {
-  const job = AppDB.findById<Job>("jobs", id);
+  const job = findJob(id);
   if (!job) return `کار #${id.slice(-6)}`;
   const amount = readNumber(job.amount);
-  return (job.title || "بدون عنوان") + (amount ? ` · ${digits(amount)} ت` : "");
+  return (job.title || "بدون عنوان") + (amount ? ` · ${faDigits(amount)} ت` : "");
 }
 
 export function drawPage(): void {
@@ -89,15 +88,15 @@ function openLineSheet(index: number): void {
 
 function lineRow(line: (typeof page.form.items)[number], i: number) {
   const discount = lineDiscount(line);
-  const percent = line.discMode === "percent" ? ` (${digits(line.discountPercent ?? 0)}٪)` : "";
+  const percent = line.discMode === "percent" ? ` (${faExact(line.discountPercent ?? 0)}٪)` : "";
   const last = page.form.items.length - 1;
   return html`
     <div class="inv-line" data-line=${i}>
       <button type="button" class="line-open" @click=${() => openLineSheet(i)}>
-        <span class="line-no">${digits(i + 1)}</span>
+        <span class="line-no">${faDigits(i + 1)}</span>
         <span class="line-text">
           <b>${line.name || "—"}</b>
-          <small>${digits(line.count)} ${line.unit} × ${digits(line.price)}${discount ? ` · تخفیف ${digits(discount)}${percent}` : ""}</small>
+          <small>${faExact(line.count)} ${line.unit} × ${faExact(line.price)}${discount ? ` · تخفیف ${faExact(discount)}${percent}` : ""}</small>
         </span>
         <span class="amount">${rial(lineNet(line))}</span>
       </button>

@@ -1,7 +1,7 @@
+import { faDigits } from "../../common/money.ts";
 import type { Invoice } from "../../common/records.ts";
-import { AppDB } from "../../core/db.ts";
 import { isShipped, openPage } from "../../shell/pages.ts";
-import { formTotals, type InvoiceForm, invoiceRecord, type Totals } from "../invoice.ts";
+import { findInvoice, formTotals, type InvoiceForm, invoiceRecord, type Totals } from "../invoice.ts";
 import { type InvoiceSettings, loadSettings } from "../settings.ts";
 import type { OpenInvoice } from "./draft.ts";
 
@@ -15,20 +15,14 @@ export const page: OpenInvoice & { settings: InvoiceSettings } = {
 
 /** The record of the page as it would be saved now, over the invoice as it is stored now. */
 export function currentRecord(id: string): Invoice {
-  page.stored = page.id ? AppDB.findById<Invoice>("savedInvoices", page.id) : null;
+  page.stored = page.id ? findInvoice(page.id) : null;
   const record = invoiceRecord(id, page.form, page.settings, page.stored);
   record.number ||= page.settings.nextNum;
   return record;
 }
 
-const exact = new Intl.NumberFormat("fa-IR", { maximumFractionDigits: 3 });
-
-/** A count or a price as typed, fractions included, in Persian digits. */
-export const digits = (value: number): string => exact.format(value || 0);
-
 /** An amount of this invoice, in its own currency. */
-export const rial = (amount: number): string =>
-  `${digits(Math.round(amount))} ${page.stored?.currency || "تومان"}`;
+export const rial = (amount: number): string => `${faDigits(amount)} ${page.stored?.currency || "تومان"}`;
 
 export interface Calculated extends Totals {
   /** What stands in the row "جمع کل": before the rounding deduction. */

@@ -2,9 +2,8 @@ import { render as draw, html } from "lit-html";
 import { live } from "lit-html/directives/live.js";
 import { latinDigits } from "../../common/money.ts";
 import { pictureAddress } from "../../common/picture-address.ts";
-import type { Customer, Job } from "../../common/records.ts";
+import type { Customer } from "../../common/records.ts";
 import { closeSheet, openSheet } from "../../common/sheets.ts";
-import { AppDB } from "../../core/db.ts";
 import {
   changeCustomer,
   customers,
@@ -13,6 +12,7 @@ import {
   giveCustomersIds,
   sortCustomers,
 } from "../../customers/lookup.ts";
+import { findJob } from "../../jobs/record.ts";
 import { ANONYMOUS, isRealCustomer } from "../invoice.ts";
 import { idsOf } from "./draft.ts";
 import { page, render } from "./page.ts";
@@ -122,7 +122,7 @@ function confirmPartyPick(): void {
   const { id, name } = sheet;
   const alias = id || name ? sheet.alias.trim() : "";
   Object.assign(page.form, { customerId: id, customerName: name, customerIds: idsOf(id), alias });
-  const job = AppDB.findById<Job>("jobs", page.form.jobId);
+  const job = findJob(page.form.jobId);
   const others = isRealCustomer(job?.customerId) && String(job.customerId) !== id;
   if (isRealCustomer(id)) {
     if (others) page.form.jobId = "";

@@ -26,11 +26,6 @@ export function printedTotals(invoice: Invoice, settings: PrintSettings): Totals
   return { ...stored, tax, roundCut, total: Math.max(0, rest + tax - roundCut) };
 }
 
-const exact = new Intl.NumberFormat("fa-IR");
-
-/** A count or an amount in Persian digits, with its fraction. */
-export const moneyBare = (amount: number): string => exact.format(amount || 0);
-
 export const currencyOf = (invoice: Invoice, settings: PrintSettings): string =>
   invoice.currency || settings.currency || "تومان";
 

@@ -5,12 +5,12 @@ import type { Invoice } from "../../common/records.ts";
 import { closeSheet } from "../../common/sheets.ts";
 import { getText } from "../../common/texts.ts";
 import { Accounting } from "../../core/accounting.ts";
-import { AppDB } from "../../core/db.ts";
 import { handToProfile } from "../../customers/lookup.ts";
 import { NativeIO } from "../../media/native-io.ts";
 import { openPage } from "../../shell/pages.ts";
 import { startScreen } from "../../shell/screen.ts";
 import { editInvoice, type Preview, returnToBuilder } from "../builders/open.ts";
+import { findInvoice } from "../invoice.ts";
 import { buyer } from "./facts.ts";
 import { buildPrintDocument, InvoiceTemplates } from "./invoice-template.ts";
 import { linkedJobLabel, openJobLink, unlinkJob } from "./job-link.ts";
@@ -31,7 +31,7 @@ const doc = () => element("doc");
 /** Finds the invoice anew and shows it; also after every change. */
 function load(): void {
   const id = getText("viewInvoiceId");
-  const saved = AppDB.findById<Invoice>("savedInvoices", id);
+  const saved = findInvoice(id);
   inv = saved ?? previewOf(id);
   previewOnly = !!inv && !saved;
   document.body.classList.toggle("preview-mode", previewOnly);

@@ -11,6 +11,7 @@ import { placeContextMenu } from "../../shell/context-menu.ts";
 import { isShipped, openPage } from "../../shell/pages.ts";
 import { startScreen } from "../../shell/screen.ts";
 import { editInvoice, viewInvoice } from "../builders/open.ts";
+import { findInvoice } from "../invoice.ts";
 import { listedInvoices, matchesSearch, partyOf, SORTS } from "./listing.ts";
 import { type InvoiceFilter, type Standing, standingOf } from "./states.ts";
 
@@ -71,7 +72,7 @@ const ACTIONS: Record<string, (invoice: Invoice) => unknown> = {
 
 function chooseFromMenu({ target }: Event): void {
   const action = (target as Element).closest<HTMLElement>("[data-action]")?.dataset.action;
-  const invoice = AppDB.findById<Invoice>("savedInvoices", selected);
+  const invoice = findInvoice(selected);
   element("contextMenu").style.display = "none";
   if (action && invoice) ACTIONS[action]?.(invoice);
 }

@@ -8,7 +8,8 @@ import { closeSheet } from "../../common/sheets.ts";
 import { Accounting, type JobAmountProposal, type LinkChoice } from "../../core/accounting.ts";
 import { AppDB } from "../../core/db.ts";
 import { findCustomer } from "../../customers/lookup.ts";
-import { isRealCustomer } from "../invoice.ts";
+import { findJob } from "../../jobs/record.ts";
+import { findInvoice, isRealCustomer } from "../invoice.ts";
 import { askJobAmount } from "../job-amount-sheet.ts";
 
 /** Linking a saved invoice to a job, or to another one. */
@@ -32,8 +33,6 @@ const STATUSES: Record<string, string> = {
   canceled: "کنسل",
 };
 
-const findInvoice = (id: string) => AppDB.findById<Invoice>("savedInvoices", id);
-
 /** The jobs that an invoice may belong to: its customer's and nobody's, the newest first. */
 export function jobsFor({ customerId }: Invoice): Job[] {
   const fits = (job: Job) =>
@@ -49,7 +48,7 @@ export function openJobLink(invoiceId: string, changed: () => void): void {
   if (!invoice) return;
   const jobs = jobsFor(invoice);
   const linked = Accounting.linkedJobId(invoice) ?? "";
-  let chosen = AppDB.findById<Job>("jobs", linked) ? linked : "";
+  let chosen = findJob(linked) ? linked : "";
   let shown = PORTION;
 
   const confirmLink = () => {
@@ -147,7 +146,7 @@ export function unlinkJob(invoiceId: string, changed: () => void): void {
 export function linkedJobLabel(invoice: Invoice): string {
   const id = Accounting.linkedJobId(invoice);
   if (!id) return "";
-  const job = AppDB.findById<Job>("jobs", id);
+  const job = findJob(id);
   if (!job) return `کار #${id.slice(-6)}`;
   const amount = readNumber(job.amount);
   return (job.title || "کار") + (amount ? ` · ${faDigits(amount)} ت` : "");

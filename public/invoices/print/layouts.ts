@@ -1,3 +1,4 @@
+import { faExact } from "../../common/money.ts";
 import type { Invoice } from "../../common/records.ts";
 import { lineAmount, lineDiscount, lineNet, linesOf, normalizeTitle } from "../invoice.ts";
 import { resolvePayInfo } from "../settings.ts";
@@ -6,7 +7,6 @@ import {
   currencyOf,
   dueText,
   hasSignatures,
-  moneyBare,
   type Party,
   type PrintSettings,
   printedDate,
@@ -38,7 +38,7 @@ const withNumbers = (text: string) =>
     .map((part, i) => (i % 2 ? markup`<bdi dir="ltr">${part}</bdi>` : part));
 const phoneAfter = (number: string) => number && markup` — ${phone(number)}`;
 const money = (amount: number, invoice: Invoice, settings: PrintSettings) =>
-  `${moneyBare(amount)} ${currencyOf(invoice, settings)}`;
+  `${faExact(amount)} ${currencyOf(invoice, settings)}`;
 
 export const simple: Layout = (invoice, settings) => {
   const seller = sellerOf(settings);
@@ -99,12 +99,12 @@ function itemRows(invoice: Invoice): Markup | Markup[] {
   return lines.map((line, i) => {
     const discount = lineDiscount(line);
     return markup`<tr class="item${i === lines.length - 1 && " last"}">
-      <td class="inv-mid">${moneyBare(i + 1)}</td>
+      <td class="inv-mid">${faExact(i + 1)}</td>
       <td>${line.name || DASH}${line.note && line.showNote && markup`<div class="inv-fine">${line.note}</div>`}</td>
-      <td class="inv-mid">${moneyBare(line.count)}${line.unit && markup`<div class="inv-fine">${line.unit}</div>`}</td>
-      ${amountCell(moneyBare(line.price))}
-      ${amountCell(discount ? moneyBare(discount) : DASH)}
-      ${amountCell(markup`<b>${moneyBare(lineNet(line))}</b>`)}
+      <td class="inv-mid">${faExact(line.count)}${line.unit && markup`<div class="inv-fine">${line.unit}</div>`}</td>
+      ${amountCell(faExact(line.price))}
+      ${amountCell(discount ? faExact(discount) : DASH)}
+      ${amountCell(markup`<b>${faExact(lineNet(line))}</b>`)}
     </tr>`;
   });
 }
@@ -118,9 +118,9 @@ export const shop: Layout = (invoice, settings) => {
     markup`<tr class="${look}"><td>${label}</td>${amountCell(money(amount, invoice, settings))}</tr>`;
   const rows = linesOf(invoice).map(
     (line, i) => markup`<tr>
-      <td class="inv-mid">${moneyBare(i + 1)}</td><td>${line.name || DASH}</td>
-      <td class="inv-mid">${moneyBare(line.count)} ${line.unit}</td>
-      ${[line.price, lineDiscount(line), lineNet(line)].map((amount) => amountCell(moneyBare(amount)))}
+      <td class="inv-mid">${faExact(i + 1)}</td><td>${line.name || DASH}</td>
+      <td class="inv-mid">${faExact(line.count)} ${line.unit}</td>
+      ${[line.price, lineDiscount(line), lineNet(line)].map((amount) => amountCell(faExact(amount)))}
     </tr>`,
   );
 
@@ -160,12 +160,12 @@ export const official: Layout = (invoice, settings) => {
   const reduced = reductions(sums);
   const bank = payText(invoice, settings);
   const row = (label: string, amount: number, look = "") =>
-    markup`<tr class="${look}"><td colspan="6" class="inv-amount">${label}</td>${amountCell(moneyBare(amount))}</tr>`;
+    markup`<tr class="${look}"><td colspan="6" class="inv-amount">${label}</td>${amountCell(faExact(amount))}</tr>`;
   const rows = linesOf(invoice).map(
     (line, i) => markup`<tr>
-      <td class="inv-mid">${moneyBare(i + 1)}</td><td>${line.name || DASH}</td>
-      <td class="inv-mid">${moneyBare(line.count)} ${line.unit}</td>
-      ${[line.price, lineAmount(line), lineDiscount(line), lineNet(line)].map((amount) => amountCell(moneyBare(amount)))}
+      <td class="inv-mid">${faExact(i + 1)}</td><td>${line.name || DASH}</td>
+      <td class="inv-mid">${faExact(line.count)} ${line.unit}</td>
+      ${[line.price, lineAmount(line), lineDiscount(line), lineNet(line)].map((amount) => amountCell(faExact(amount)))}
     </tr>`,
   );
   const party = (heading: string, { name, phone: number, address }: Party) => markup`

@@ -1,7 +1,5 @@
 import { todayUtc } from "../../common/jalali.ts";
 import { readNumber, TOLERANCE, toman } from "../../common/money.ts";
-import type { Invoice } from "../../common/records.ts";
-import { AppDB } from "../../core/db.ts";
 import { openDocumentPayment } from "../../customers/document-payment.ts";
 import {
   editPayment,
@@ -12,12 +10,13 @@ import {
   shareOf,
   tipOf,
 } from "../../customers/payments.ts";
+import { findInvoice } from "../invoice.ts";
 
 /** Taking money against one invoice, from the invoice itself and from the list of invoices. */
 
 /** With nothing left to pay, what was paid is corrected instead. `changed` runs after either. */
 export function payInvoice(id: string, party: string, changed: () => void): void {
-  const invoice = AppDB.findById<Invoice>("savedInvoices", id);
+  const invoice = findInvoice(id);
   if (!invoice) return;
   const { remain } = invoicePaidDisc(invoice);
   if (remain <= TOLERANCE) {
