@@ -16,3 +16,14 @@ export function takenIn(records: readonly { id?: unknown }[]): (id: string) => b
   const ids = new Set(records.map((record) => String(record.id)));
   return (id) => ids.has(id);
 }
+
+/** Ids compare as texts: older records hold some of them as numbers. */
+export const idText = (id: unknown): string => (id == null ? "" : String(id));
+
+export const sameId = (a: unknown, b: unknown): boolean => idText(a) === idText(b);
+
+/** The customer of documents that have none. */
+export const ANON = "anon";
+
+/** Only a stored customer has an account; "anon" and nobody have none. */
+export const isRealCustomer = (id: unknown): id is string => !["", ANON].includes(idText(id));

@@ -1,4 +1,4 @@
-import { newId } from "../common/ids.ts";
+import { idText, newId } from "../common/ids.ts";
 import { publish } from "../common/publish.ts";
 import type { CatalogFolder, Customer, Invoice, Job, Payment, Worker } from "../common/records.ts";
 import { Accounting } from "./accounting.ts";
@@ -16,7 +16,6 @@ import {
   type TrashedItem,
   type TrashPayload,
   TTL_MS,
-  text,
   WORKER_KEYS,
 } from "./trash/entries.ts";
 import { voidLedgerForCustomer, voidLedgerForRef, voidLedgerForWorker } from "./trash/ledger-rows.ts";
@@ -76,12 +75,12 @@ function moveToTrash(
 
 function softDelete(type?: string, id?: unknown, payload?: TrashPayload, label?: string): TrashEntry | null {
   const { name, title, number, label: ownLabel } = payload ?? {};
-  const shown = label || text(name || title || number || ownLabel || type) || "مورد";
-  return moveToTrash(type || "generic", text(id), payload ?? {}, shown);
+  const shown = label || String(name || title || number || ownLabel || type || "مورد");
+  return moveToTrash(type || "generic", idText(id), payload ?? {}, shown);
 }
 
 function softDeleteWorker(worker?: (Worker & { displayName?: string }) | null): TrashEntry | null {
-  const id = text(worker?.id);
+  const id = idText(worker?.id);
   if (!worker || !id) return null;
   const payload: TrashPayload = { worker };
   for (const [field, prefix] of Object.entries(WORKER_KEYS)) payload[field] = AppDB.list(prefix + id);
@@ -92,12 +91,12 @@ function softDeleteWorker(worker?: (Worker & { displayName?: string }) | null): 
 /** The customer's jobs, invoices and payments stay in their stores. */
 function softDeleteCustomer(customer?: Customer | null, indexHint?: number): TrashEntry | null {
   if (!customer) return null;
-  const id = text(customer.id);
+  const id = idText(customer.id);
   const refId = id || `idx_${indexHint ?? Date.now()}`;
   return moveToTrash("customer", refId, { customer, indexHint }, customer.name || "مشتری", () => {
     const customers = AppDB.list<Customer>("customers");
     // older imports could give two customers one id: only the one meant goes, and the account stays with the other
-    const ofId = id ? customers.filter((one) => text(one?.id) === id) : customers;
+    const ofId = id ? customers.filter((one) => idText(one?.id) === id) : customers;
     const gone = id && ofId.length === 1 ? ofId[0] : findAlike(customers, ofId, customer, indexHint);
     AppDB.setSync(
       "customers",
@@ -114,7 +113,8 @@ function findAlike(
   indexHint?: number,
 ): Customer | undefined {
   const same = (...fields: ("name" | "phone" | "address")[]) => {
-    return (one?: Customer) => !!one && fields.every((field) => text(one[field]) === text(wanted[field]));
+    return (one?: Customer) =>
+      !!one && fields.every((field) => String(one[field] ?? "") === String(wanted[field] ?? ""));
   };
   const hinted = customers[indexHint ?? -1];
   return hinted && among.includes(hinted) && same("name", "phone")(hinted)
@@ -141,7 +141,7 @@ function trashDocument(
   payload: TrashPayload,
   label: string,
 ): TrashEntry | null {
-  const id = text(record.id);
+  const id = idText(record.id);
   return moveToTrash(type, id, payload, label, () => {
     try {
       Accounting.removeDocument(type, id, record.customerId);
@@ -154,7 +154,7 @@ function trashDocument(
 }
 
 function softDeletePayment(payment?: Payment | null): TrashEntry | null {
-  const id = text(payment?.id);
+  const id = idText(payment?.id);
   if (!payment || !id) return null;
   return moveToTrash("payment", id, { payment }, `واریزی ${payment.amount ?? ""}`, () => {
     dropById("payments", id);
@@ -170,17 +170,17 @@ function softDeleteWage({ space, folders = [], items = [], label, id }: Wage = {
     folders.length && !items.length ? "folder" : items.length && !folders.length ? "item" : "wage_batch";
   const counts = [folders.length && `${folders.length} پوشه`, items.length && `${items.length} آیتم`];
   const shown = label || counts.filter(Boolean).join(" و ") || "موارد دستمزد";
-  return moveToTrash(type, text(id), { space: from, key: spaceKey(from), folders, items }, shown);
+  return moveToTrash(type, idText(id), { space: from, key: spaceKey(from), folders, items }, shown);
 }
 
 function dropById(key: string, id: string): void {
   const records = AppDB.list<{ id?: unknown }>(key);
-  const left = records.filter((record) => text(record?.id) !== id);
+  const left = records.filter((record) => idText(record?.id) !== id);
   if (left.length < records.length) AppDB.setSync(key, left);
 }
 
 function purgeWorkerKeys(workerId: string): void {
-  const id = text(workerId);
+  const id = idText(workerId);
   if (!id) return;
   for (const prefix of ALL_WORKER_KEYS) AppDB.remove(prefix + id);
   dropById("workers", id);

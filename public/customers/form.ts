@@ -1,6 +1,6 @@
 import { html, render } from "lit-html";
 import { live } from "lit-html/directives/live.js";
-import { newId, takenIn } from "../common/ids.ts";
+import { newId, sameId, takenIn } from "../common/ids.ts";
 import type { Customer } from "../common/records.ts";
 import { closeSheet, openSheet } from "../common/sheets.ts";
 import { customers, getCustomerPhonesArr } from "./lookup.ts";
@@ -100,5 +100,5 @@ function saveCustomer(): boolean {
 /** The store may have been read anew while the form was open; the record is then another object. */
 function currentPosition(all: Customer[], record: Customer): number {
   const same = all.indexOf(record);
-  return same >= 0 ? same : all.findIndex(({ id }) => String(id) === String(record.id));
+  return same >= 0 ? same : all.findIndex(({ id }) => sameId(id, record.id));
 }

@@ -1,4 +1,4 @@
-import { newId, takenIn } from "../common/ids.ts";
+import { newId, sameId, takenIn } from "../common/ids.ts";
 import type { Customer } from "../common/records.ts";
 import { setText } from "../common/texts.ts";
 import { AppDB } from "../core/db.ts";
@@ -11,7 +11,7 @@ export const findCustomer = (id: unknown): Customer | null => AppDB.findById<Cus
 
 /** Ids are compared as text: older records hold numbers too. */
 export const customerPosition = (id: unknown): number =>
-  customers().findIndex((customer) => String(customer.id) === String(id));
+  customers().findIndex((customer) => sameId(customer.id, id));
 
 /** Tells the profile page, which goes by position, whom to show. False when there is no such customer. */
 export function handToProfile(id: unknown): boolean {

@@ -1,9 +1,9 @@
-import { newId, takenIn } from "../common/ids.ts";
+import { idText, isRealCustomer, newId, sameId, takenIn } from "../common/ids.ts";
 import { newestFirst } from "../common/order.ts";
 import type { Invoice, LedgerEntry, Payment, PaymentAllocation } from "../common/records.ts";
 import { Accounting } from "../core/accounting.ts";
 import { AppDB } from "../core/db.ts";
-import { findInvoice, isRealCustomer } from "../invoices/invoice.ts";
+import { findInvoice } from "../invoices/invoice.ts";
 
 /**
  * The one place that writes, edits and removes a receipt: its `Payment` record and its rows in the ledger change
@@ -11,7 +11,6 @@ import { findInvoice, isRealCustomer } from "../invoices/invoice.ts";
  */
 
 const { parseNum } = Accounting;
-const text = (id: unknown): string => String(id ?? "");
 const payments = (): Payment[] => AppDB.list<Payment>("payments");
 
 /** The labels of the payment methods, in the order of the lists. */
@@ -112,9 +111,7 @@ function claimInvoices(customerId: string, allocations: readonly PaymentAllocati
 /** An invoice without a customer has no account: what is paid on it is kept on the invoice itself. */
 function markInvoices(allocations: readonly PaymentAllocation[] = [], sign: 1 | -1): boolean {
   const invoices = AppDB.list<Invoice>("savedInvoices").map((invoice) => {
-    const shares = allocations.filter(
-      ({ type, refId }) => type === "invoice" && text(refId) === text(invoice?.id),
-    );
+    const shares = allocations.filter(({ type, refId }) => type === "invoice" && sameId(refId, invoice?.id));
     if (!shares.length) return invoice;
     const after = (stored: unknown, amount: (share: PaymentAllocation) => unknown) =>
       Math.max(
@@ -150,11 +147,11 @@ export function editPayment(id: string, change: PaymentChange): Payment | null {
       before > 0 && amount !== before ? scaled(shares, amount, before) : shares;
     const payment: Payment = { ...old, ...change };
     if (old.allocations) payment.allocations = resize(old.allocations);
-    const stored = text(old.customerId)
+    const stored = idText(old.customerId)
       ? changeRow({ ...payment, ledgerId: ledgerIdOf(old) }, amount, amount !== before, resize)
       : markInvoices(old.allocations, -1) && markInvoices(payment.allocations, 1);
-    if (text(old.customerId)) payment.ledgerId = ledgerIdOf(old);
-    const all = payments().map((one) => (text(one?.id) === text(id) ? payment : one));
+    if (idText(old.customerId)) payment.ledgerId = ledgerIdOf(old);
+    const all = payments().map((one) => (sameId(one?.id, id) ? payment : one));
     return stored && AppDB.setSync("payments", all) ? payment : null;
   });
 }
@@ -188,7 +185,7 @@ type RowOwner = Pick<Payment, "id" | "customerId" | "ledgerId">;
 const rowOf = (payment: RowOwner): LedgerEntry | undefined =>
   Accounting.activeLedger(payment.customerId).find(
     ({ type, id, paymentId }) =>
-      type === "payment" && (id === ledgerIdOf(payment) || text(paymentId) === text(payment.id)),
+      type === "payment" && (id === ledgerIdOf(payment) || sameId(paymentId, payment.id)),
   );
 
 /** How much of a receipt pays a job, and how much is bound elsewhere: to other documents or as a tip. */
@@ -225,7 +222,7 @@ export function editPaymentOnJob(
     const edited = { ...record, ...change, allocations, invoiceId: row.invoiceId, jobId: row.jobId };
     return AppDB.setSync(
       "payments",
-      payments().map((one) => (text(one?.id) === text(record.id) ? edited : one)),
+      payments().map((one) => (sameId(one?.id, record.id) ? edited : one)),
     );
   });
 }
@@ -251,7 +248,7 @@ export function removePayment({ id, ledgerId }: Pick<Payment, "id" | "ledgerId">
   return AppDB.atomically(() => {
     const payment = findPayment(id);
     if (payment && !payment.customerId && !markInvoices(payment.allocations, -1)) return false;
-    const left = payments().filter((one) => text(one?.id) !== text(id));
+    const left = payments().filter((one) => !sameId(one?.id, id));
     if (payment && !AppDB.setSync("payments", left)) return false;
     return Accounting.voidPaymentEntry(ledgerId || payment?.ledgerId || `led_${id}`, id);
   });
@@ -259,7 +256,7 @@ export function removePayment({ id, ledgerId }: Pick<Payment, "id" | "ledgerId">
 
 /** The receipts that name a document, in stored order. */
 export const paymentsOn = (type: PaymentAllocation["type"], id: unknown): Payment[] =>
-  payments().filter((payment) => payment && names(payment, type, text(id)));
+  payments().filter((payment) => payment && names(payment, type, idText(id)));
 
 function names(
   { invoiceId, jobId, allocations }: Pick<Payment, "invoiceId" | "jobId" | "allocations">,
@@ -267,8 +264,8 @@ function names(
   id: string,
 ): boolean {
   return (
-    text(type === "job" ? jobId : invoiceId) === id ||
-    !!allocations?.some((share) => share?.type === type && text(share.refId) === id)
+    idText(type === "job" ? jobId : invoiceId) === id ||
+    !!allocations?.some((share) => share?.type === type && idText(share.refId) === id)
   );
 }
 
@@ -283,7 +280,7 @@ export function paymentsOfJob(jobId: string, customerId: unknown): Payment[] {
     if (known) continue;
     const { amount, date, method, note, proofImage } = row;
     const id = row.paymentId || row.id;
-    const customer = text(row.customerId);
+    const customer = idText(row.customerId);
     listed.push({
       id,
       amount,

@@ -1,3 +1,4 @@
+import { isRealCustomer } from "../common/ids.ts";
 import { isoToJalaliParts, type JalaliDay, todayUtc } from "../common/jalali.ts";
 import { readNumber } from "../common/money.ts";
 import type { Invoice, InvoiceLine, PayStatus } from "../common/records.ts";
@@ -5,7 +6,6 @@ import {
   invoiceDay,
   invoiceDiscount,
   isClassic,
-  isRealCustomer,
   lineDiscount,
   linesOf,
   payState,

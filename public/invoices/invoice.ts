@@ -1,3 +1,4 @@
+import { isRealCustomer } from "../common/ids.ts";
 import { addDays, daysBetween, isoToJalaliParts, jalaliPartsToIso } from "../common/jalali.ts";
 import { readNumber, TOLERANCE } from "../common/money.ts";
 import type { Invoice, InvoiceLine, PayStatus } from "../common/records.ts";
@@ -13,9 +14,6 @@ export const UNTITLED = "تیتر فاکتور";
 export const ANONYMOUS = "مشتری ناشناس";
 
 export const findInvoice = (id: unknown): Invoice | null => AppDB.findById<Invoice>("savedInvoices", id);
-
-/** Only a stored customer has an account; "anon" and nobody have none. */
-export const isRealCustomer = (id: unknown): id is string => !!id && id !== "anon";
 
 export const isClassic = (invoice: Invoice): boolean => invoice.builder === "nostalgic";
 

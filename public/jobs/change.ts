@@ -1,3 +1,4 @@
+import { sameId } from "../common/ids.ts";
 import type { Job } from "../common/records.ts";
 import { Accounting } from "../core/accounting.ts";
 import { AppDB } from "../core/db.ts";
@@ -22,7 +23,7 @@ const CHARGING = [
 export function changeJob(id: string | null | undefined, change: (job: Job) => void): Job | null {
   return AppDB.atomically(() => {
     const jobs = AppDB.list<Job>("jobs");
-    const position = jobs.findIndex((job) => String(job.id) === String(id));
+    const position = jobs.findIndex((job) => sameId(job.id, id));
     const old = jobs[position];
     if (!old) return null;
     const job = { ...old };

@@ -1,3 +1,4 @@
+import { sameId } from "../common/ids.ts";
 import { own } from "../common/own.ts";
 import type { AttendanceRecord, Job, WorkDay, WorkDayAssignment, Worker } from "../common/records.ts";
 import {
@@ -52,14 +53,14 @@ export const ensureWorkDays = (job: Job): WorkDay[] => (Array.isArray(job.workDa
 
 /** Brings every worker's attendance in line with a day; may add to the job's fixed amounts. */
 function syncWorkDayToWorkers(job: Job, day: WorkDay): void {
-  const isJob = (id: unknown) => String(id) === String(job.id);
+  const isJob = (id: unknown) => sameId(id, job.id);
   // a record moved to another date on the worker's profile is no longer of this day
   const isOfDay = ({ date, workDayId, fromJobWorklog, jobId }: AttendanceRecord) =>
     date === day.date && ((!!day.id && workDayId === day.id) || (!!fromJobWorklog && isJob(jobId)));
   const isEntered = ({ date, jobId, jobIds }: AttendanceRecord) =>
     date === day.date && [jobId, ...(jobIds ?? [])].some(isJob);
   for (const worker of loadWorkersList()) {
-    const assignment = day.assignments?.find((one) => String(one.workerId) === String(worker.id));
+    const assignment = day.assignments?.find((one) => sameId(one.workerId, worker.id));
     const records = loadWorkerAttendance(worker.id);
     const place = records.findIndex(isOfDay);
     if (place < 0 && !assignment) continue;

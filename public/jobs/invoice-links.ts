@@ -1,4 +1,5 @@
 import { html, type TemplateResult } from "lit-html";
+import { isRealCustomer, sameId } from "../common/ids.ts";
 import { faDigits, readNumber } from "../common/money.ts";
 import { newestFirst } from "../common/order.ts";
 import { portionedList } from "../common/portions.ts";
@@ -7,7 +8,7 @@ import { setText, takeText } from "../common/texts.ts";
 import { Accounting } from "../core/accounting.ts";
 import { AppDB } from "../core/db.ts";
 import { viewInvoice } from "../invoices/builders/open.ts";
-import { findInvoice, isRealCustomer } from "../invoices/invoice.ts";
+import { findInvoice } from "../invoices/invoice.ts";
 import { askJobAmount, jobAmountQuestion } from "../invoices/job-amount-sheet.ts";
 import { drawnSheet } from "../shell/drawn-sheet.ts";
 import { openPage } from "../shell/pages.ts";
@@ -83,7 +84,7 @@ function openInvoicePicker(job: Job): void {
 /** The customer's invoices and nobody's, or all for a job without a customer; the newest first. */
 export function invoicesFor(job: Job): Invoice[] {
   const fits = ({ customerId }: Invoice) =>
-    !hasCustomer(job) || !isRealCustomer(customerId) || String(customerId) === String(job.customerId);
+    !hasCustomer(job) || !isRealCustomer(customerId) || sameId(customerId, job.customerId);
   const invoices = AppDB.list<Invoice>("savedInvoices").filter((invoice) => invoice && fits(invoice));
   return newestFirst(invoices, ({ date }) => date);
 }

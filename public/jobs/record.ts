@@ -1,3 +1,4 @@
+import { isRealCustomer } from "../common/ids.ts";
 import { formatJalali } from "../common/jalali.ts";
 import { faDigits } from "../common/money.ts";
 import type { Customer, Job, JobStatus } from "../common/records.ts";
@@ -49,7 +50,7 @@ export const formatMoney = (amount: unknown): string => `${faDigits(amountOf(amo
 /** A stored amount, which older records hold as a text with commas. */
 export const amountOf = (amount: unknown): number => Number(String(amount ?? "").replaceAll(",", "")) || 0;
 
-export const hasCustomer = (job: Job): boolean => !!job.customerId && job.customerId !== "anon";
+export const hasCustomer = (job: Job): boolean => isRealCustomer(job.customerId);
 
 export const customerOf = (job: Job): Customer | null =>
   hasCustomer(job) ? findCustomer(job.customerId) : null;

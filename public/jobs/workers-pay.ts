@@ -1,3 +1,4 @@
+import { sameId } from "../common/ids.ts";
 import { own } from "../common/own.ts";
 import type { AttendanceRecord, Job, WorkDayAssignment, Worker } from "../common/records.ts";
 import { hoursBetween, loadWorkerAttendance, saveWorkerAttendance } from "../workers/attendance.ts";
@@ -63,7 +64,7 @@ export function getWorkerJobFixedPay(job: Job, worker: Worker): number {
   if (own(job.workerFixedPay, worker.id) !== undefined) return fixedPayOf(job, worker.id);
   const paid = (job.workDays ?? [])
     .flatMap(normalizeDayAssignments)
-    .find((one) => String(one.workerId) === String(worker.id) && amountOf(one.amount) > 0);
+    .find((one) => sameId(one.workerId, worker.id) && amountOf(one.amount) > 0);
   return amountOf(paid ? paid.amount : worker.wage);
 }
 
@@ -72,7 +73,7 @@ export function setFixedPay(job: Job, workerId: string, amount: number): void {
   const { [workerId]: _, ...others } = job.workerFixedPay ?? {};
   job.workerFixedPay = amount > 0 ? { ...others, [workerId]: amount } : others;
   const records = loadWorkerAttendance(workerId);
-  const onJob = (record: AttendanceRecord) => String(record.jobId) === String(job.id);
+  const onJob = (record: AttendanceRecord) => sameId(record.jobId, job.id);
   if (!records.some(onJob)) return;
   saveWorkerAttendance(
     workerId,

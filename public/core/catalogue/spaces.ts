@@ -1,4 +1,4 @@
-import { newId } from "../../common/ids.ts";
+import { newId, sameId } from "../../common/ids.ts";
 import type { CatalogFolder, CatalogItem } from "../../common/records.ts";
 import { getText, setText } from "../../common/texts.ts";
 import { AppDB } from "../db.ts";
@@ -155,7 +155,7 @@ export function copyFolderToPersonal(
       const copy = newFolder(id("uf"), name, { parentId, image, items: items.map(copyItem) });
       cats.push(copy);
       for (const child of official) {
-        const below = folder.id && String(child.parentId) === String(folder.id);
+        const below = folder.id && sameId(child.parentId, folder.id);
         // parents that lead back to themselves are met once
         if (below && !copied.has(String(child.id))) copyFolder(child, copy.id);
       }

@@ -1,7 +1,8 @@
+import { sameId } from "../../common/ids.ts";
 import type { LedgerEntry, PaymentAllocation } from "../../common/records.ts";
 import { activeLedger, addEntry, followUp } from "./entries.ts";
 import { expandAllocationsForJobs, forgivenOn, referencesOf } from "./spread.ts";
-import { idText, parseNum, todayISO } from "./values.ts";
+import { parseNum, todayISO } from "./values.ts";
 
 /** How a payment enters the ledger. What follows from it for charges and paid flags is the caller's. */
 
@@ -24,7 +25,7 @@ export interface PaymentOptions {
 
 /** The active row of a payment that is booked already. */
 export const bookedPayment = (payer: string, id?: string): LedgerEntry | undefined =>
-  id ? activeLedger(payer).find((row) => row.type === "payment" && idText(row.id) === idText(id)) : undefined;
+  id ? activeLedger(payer).find((row) => row.type === "payment" && sameId(row.id, id)) : undefined;
 
 /** Enters a payment and what it forgives; null when there is nothing to enter, or it is there. Call it within `change`. */
 export function bookPayment(payer: string, options: PaymentOptions): LedgerEntry | null {

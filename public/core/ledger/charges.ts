@@ -1,3 +1,4 @@
+import { ANON, idText, isRealCustomer } from "../../common/ids.ts";
 import { TOLERANCE } from "../../common/money.ts";
 import type { Invoice, Job, LedgerEntry } from "../../common/records.ts";
 import { bookPayment } from "./booking.ts";
@@ -27,7 +28,7 @@ import {
 import { documentsNamed, type PaymentLike, paidByDocument, syncAllPaidFlags } from "./paid.ts";
 import { releaseDocumentsOfOthers } from "./shares.ts";
 import { derived, records, touchGroups } from "./store.ts";
-import { ANON, dayOf, idText, isNobody, parseNum, refKey, sum, todayISO } from "./values.ts";
+import { dayOf, parseNum, refKey, sum, todayISO } from "./values.ts";
 
 /** Keeps one charge row for each document in step with what the document charges. */
 
@@ -59,7 +60,7 @@ export function syncChargesFromDocuments(customer: CustomerRef): boolean {
     }
     holdDiscounts(customerId);
     adopt(customerId, invoices);
-    if (!isNobody(customerId)) {
+    if (isRealCustomer(customerId)) {
       claimPayments(customerId, live);
       releaseDocumentsOfOthers(customerId);
     }

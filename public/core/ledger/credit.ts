@@ -1,3 +1,4 @@
+import { idText, isRealCustomer } from "../../common/ids.ts";
 import { TOLERANCE } from "../../common/money.ts";
 import { compare } from "../../common/order.ts";
 import type { LedgerEntry } from "../../common/records.ts";
@@ -16,7 +17,7 @@ import {
 import { calcCustomerFinance, getChargeLines } from "./finance.ts";
 import { documentsNamed, syncAllPaidFlags } from "./paid.ts";
 import { records, touch } from "./store.ts";
-import { idText, isNobody, parseNum, sum, todayISO } from "./values.ts";
+import { parseNum, sum, todayISO } from "./values.ts";
 
 /** Money beyond what is owed: credit that waits for the next debt, tips, and discounts given. */
 
@@ -57,7 +58,7 @@ const freePayments = (customerId: unknown): LedgerEntry[] =>
 
 /** Spends the customer's free payments on the open lines, oldest first; answers how much. */
 export function applyCustomerCredit(customerId: unknown): number {
-  if (isNobody(customerId)) return 0;
+  if (!isRealCustomer(customerId)) return 0;
   const id = idText(customerId);
   return change(() => {
     const open = getChargeLines({ id }).filter((line) => line.remain > TOLERANCE);
@@ -134,7 +135,7 @@ export const convertBonusToCredit = (bonusId: string): LedgerEntry | null =>
  * store refused.
  */
 export function convertCreditToTip(customerId: unknown, amount?: unknown): number | null {
-  if (isNobody(customerId)) return 0;
+  if (!isRealCustomer(customerId)) return 0;
   const id = idText(customerId);
   return change<number | null>(() => {
     const asked = parseNum(amount);

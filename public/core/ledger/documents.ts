@@ -1,8 +1,9 @@
+import { idText, isRealCustomer, sameId } from "../../common/ids.ts";
 import { TOLERANCE } from "../../common/money.ts";
 import type { Customer, Invoice, Job } from "../../common/records.ts";
 import { AppDB } from "../db.ts";
 import { derived, records } from "./store.ts";
-import { idText, isNobody, parseNum, sum } from "./values.ts";
+import { parseNum, sum } from "./values.ts";
 
 /**
  * What each job and invoice charges, and to whom. The job is the source of the debt; its linked invoices are how it
@@ -79,9 +80,9 @@ export function invoiceOwner(invoice: Invoice): string {
   const id = idText(invoice.customerId);
   const { ids, byName } = customers();
   if (ids.has(id)) return id;
-  if (isNobody(id)) {
+  if (!isRealCustomer(id)) {
     const host = findJob(linkedJobId(invoice))?.customerId;
-    if (!isNobody(host)) return idText(host);
+    if (isRealCustomer(host)) return idText(host);
   }
   if (AppDB.unreadable("customers")) return id;
   const listed = invoice.customerIds?.map(idText).find((other) => ids.has(other));
@@ -139,7 +140,7 @@ export const invoicesUnderJob = (job: Job): Invoice[] =>
 function isUnderJob(invoice: Invoice, job: Job): boolean {
   if (invoiceIsSeparate(invoice)) return false;
   const owner = invoiceOwner(invoice);
-  return isNobody(owner) ? isNobody(job.customerId) : owner === idText(job.customerId);
+  return isRealCustomer(owner) ? sameId(owner, job.customerId) : !isRealCustomer(job.customerId);
 }
 
 /** True when the job carries the invoice's debt, so that the invoice charges nothing itself. */
@@ -151,7 +152,7 @@ export function invoiceCoveredByJob(invoice?: Invoice | null): boolean {
   return (
     job.status !== "cancelled" &&
     job.kind !== "appointment" &&
-    !isNobody(job.customerId) &&
+    isRealCustomer(job.customerId) &&
     isUnderJob(invoice, job)
   );
 }

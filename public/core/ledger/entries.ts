@@ -1,10 +1,10 @@
-import { newId } from "../../common/ids.ts";
+import { ANON, idText, isRealCustomer, newId, sameId } from "../../common/ids.ts";
 import type { LedgerEntry } from "../../common/records.ts";
 import { AppDB } from "../db.ts";
 import { addTo, type DocumentType } from "./documents.ts";
 import { ensureMigrated } from "./migration.ts";
 import { records, runStep, touch, version } from "./store.ts";
-import { ANON, idText, isNobody, parseNum, refKey } from "./values.ts";
+import { parseNum, refKey } from "./values.ts";
 
 /** The rows of the ledger: found by customer and by document, appended and voided, never removed. */
 
@@ -128,7 +128,7 @@ export function reviveRow(row: LedgerEntry): void {
 
 export const voidEntry = (id: unknown): boolean =>
   change(() => {
-    for (const row of idText(id) ? records("ledger") : []) if (idText(row?.id) === idText(id)) voidRow(row);
+    for (const row of idText(id) ? records("ledger") : []) if (sameId(row?.id, id)) voidRow(row);
     return true;
   }, false);
 
@@ -150,7 +150,8 @@ export const allRowsOf = (customerId: unknown): readonly LedgerEntry[] =>
   book().ofCustomer.get(idText(customerId)) ?? [];
 
 /** Where the rows of a customer stand: those of nobody are kept together. */
-export const accountOf = (customerId: unknown): string => (isNobody(customerId) ? ANON : idText(customerId));
+export const accountOf = (customerId: unknown): string =>
+  isRealCustomer(customerId) ? idText(customerId) : ANON;
 
 /** The charge rows of a document, in any state. */
 export const chargesOf = (type: DocumentType, id: unknown): readonly LedgerEntry[] =>

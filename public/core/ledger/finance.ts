@@ -1,3 +1,4 @@
+import { idText } from "../../common/ids.ts";
 import { TOLERANCE } from "../../common/money.ts";
 import { compare } from "../../common/order.ts";
 import type { PayStatus } from "../../common/records.ts";
@@ -17,7 +18,7 @@ import {
 import { activeLedger, change, chargesOf, followUp, type Paid, voidRow } from "./entries.ts";
 import { jobEffectivePaid, paidOnRef, payStatusFromAmounts, syncAllPaidFlags } from "./paid.ts";
 import { cleanupOrphanLedger } from "./shares.ts";
-import { dayOf, idText, parseNum, sum } from "./values.ts";
+import { dayOf, parseNum, sum } from "./values.ts";
 
 /** A customer's open lines and totals, and their repair. */
 

@@ -1,3 +1,4 @@
+import { idText, sameId } from "../../common/ids.ts";
 import { TOLERANCE } from "../../common/money.ts";
 import type { Invoice, InvoiceLink, Job } from "../../common/records.ts";
 import { syncChargesFromDocuments } from "./charges.ts";
@@ -14,7 +15,7 @@ import {
 import { change, chargesOf, followUp } from "./entries.ts";
 import { syncAllPaidFlags } from "./paid.ts";
 import { records, touch, touchGroups } from "./store.ts";
-import { formatMoney, idText, parseNum, sum } from "./values.ts";
+import { formatMoney, parseNum, sum } from "./values.ts";
 
 /** The link between an invoice and its job, and how the invoice's total enters the job's amount. */
 
@@ -152,7 +153,7 @@ export type PendingInvoice = Pick<Invoice, "id" | "total"> & Partial<Invoice>;
 /** The totals of all invoices linked to the job, with the pending one at its new total. */
 export function sumLinkedInvoiceTotals(jobId: unknown, pending?: PendingInvoice | null): number {
   if (!idText(jobId)) return 0;
-  const others = findInvoicesForJob(jobId).filter((invoice) => idText(invoice.id) !== idText(pending?.id));
+  const others = findInvoicesForJob(jobId).filter((invoice) => !sameId(invoice.id, pending?.id));
   return sum(others, (invoice) => invoice.total) + (pending?.id ? parseNum(pending.total) : 0);
 }
 

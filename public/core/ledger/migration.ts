@@ -1,4 +1,4 @@
-import { newId } from "../../common/ids.ts";
+import { idText, newId } from "../../common/ids.ts";
 import type { Invoice, Job, LedgerEntry, Payment } from "../../common/records.ts";
 import { AppDB } from "../db.ts";
 import {
@@ -9,7 +9,7 @@ import {
   jobEffectiveChargeAmount,
 } from "./documents.ts";
 import { type CustomerBonus, records, stepRuns } from "./store.ts";
-import { dayOf, idText, parseNum, refKey, todayISO } from "./values.ts";
+import { dayOf, parseNum, refKey, todayISO } from "./values.ts";
 
 /** Brings the data of the time before the ledger into it, once. */
 

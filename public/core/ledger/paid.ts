@@ -1,3 +1,4 @@
+import { idText, isRealCustomer } from "../../common/ids.ts";
 import type { Invoice, Job, LedgerEntry, PayStatus } from "../../common/records.ts";
 import {
   type DocumentType,
@@ -11,13 +12,13 @@ import {
 import { accountOf, activeLedger, book, change, type Paid } from "./entries.ts";
 import { ensureMigrated, ledgerVersion } from "./migration.ts";
 import { type Key, records, touch } from "./store.ts";
-import { idText, isNobody, parseNum, refKey } from "./values.ts";
+import { parseNum, refKey } from "./values.ts";
 
 /** What has been paid and forgiven on each document, and its mark on invoices and jobs. */
 
 export function paidOnRef(customerId: unknown, refType: DocumentType, refId: unknown): Paid {
   ensureMigrated();
-  const account = accountOf(isNobody(customerId) ? documentOwner(refType, refId) : customerId);
+  const account = accountOf(isRealCustomer(customerId) ? customerId : documentOwner(refType, refId));
   const { paid, discount } = paidByDocument(account).get(refKey(refType, refId)) ?? { paid: 0, discount: 0 };
   return { paid, discount };
 }

@@ -1,4 +1,4 @@
-import { newId } from "../../common/ids.ts";
+import { idText, isRealCustomer, newId } from "../../common/ids.ts";
 import type { LedgerEntry, Payment } from "../../common/records.ts";
 import { bookedPayment, bookPayment, type PaymentOptions } from "./booking.ts";
 import { syncChargesFromDocuments } from "./charges.ts";
@@ -9,7 +9,7 @@ import { hardRebuildCustomerFinance } from "./finance.ts";
 import { syncAllPaidFlags } from "./paid.ts";
 import { expandAllocationsForJobs, referencesOf, shareForJob, sharesOnJob } from "./spread.ts";
 import { records, touchGroups } from "./store.ts";
-import { idText, isNobody, parseNum, refKey, sum, todayISO } from "./values.ts";
+import { parseNum, refKey, sum, todayISO } from "./values.ts";
 
 /** Recording what a customer paid; voiding, editing and restoring it. */
 
@@ -33,7 +33,7 @@ export function recordPayment(customerId: unknown, options: PaymentOptions): Led
 
 /** Whoever the paid document belongs to, when the caller names nobody. */
 function payerOf(customerId: unknown, { allocations, invoiceId, jobId }: PaymentOptions): string {
-  if (!isNobody(customerId)) return idText(customerId);
+  if (isRealCustomer(customerId)) return idText(customerId);
   const share = allocations?.find((candidate) => candidate?.refId);
   if (share) return accountOf(documentOwner(share.type, share.refId));
   return accountOf(invoiceId ? documentOwner("invoice", invoiceId) : documentOwner("job", jobId));

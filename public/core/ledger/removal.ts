@@ -1,3 +1,4 @@
+import { idText, sameId } from "../../common/ids.ts";
 import type { Invoice } from "../../common/records.ts";
 import { syncChargesFromDocuments } from "./charges.ts";
 import {
@@ -15,7 +16,7 @@ import { change, followUp, voidRow } from "./entries.ts";
 import { jobEffectivePaid, paidOnRef, syncAllPaidFlags } from "./paid.ts";
 import { cleanupOrphanLedger, cutPayments, cutUnbookedPayments, type Gone, moveToJob } from "./shares.ts";
 import { records, replaceRecords } from "./store.ts";
-import { idText, refKey } from "./values.ts";
+import { refKey } from "./values.ts";
 
 /** Deleting a job or an invoice takes its debt, and what was paid on it, out of the account. */
 
@@ -45,7 +46,7 @@ export const voidPaymentsAndDiscountsForRef = (
     if (!refType || !idText(refId)) return true;
     const named = isDocument(refType, refId);
     const rows = records("ledger").filter(
-      (row) => row && !row.voided && (!customerId || idText(row.customerId) === idText(customerId)),
+      (row) => row && !row.voided && (!customerId || sameId(row.customerId, customerId)),
     );
     for (const row of rows) if (row.type === "discount" && named(row.refType, row.refId)) voidRow(row);
     cutPayments(rows, named);
@@ -114,6 +115,6 @@ function takeOutInvoice(invoice: Invoice, concerned: Set<string>): void {
   takeOut("invoice", invoice.id);
   const charges = jobEffectiveChargeAmount(job);
   const gone = Math.min(onInvoice, charged - charges, Math.max(0, onJob - charges));
-  const rows = records("ledger").filter((row) => idText(row?.customerId) === idText(job.customerId));
+  const rows = records("ledger").filter((row) => sameId(row?.customerId, job.customerId));
   moveToJob(rows, idText(invoice.id), job.id, onInvoice - gone);
 }

@@ -1,10 +1,11 @@
+import { idText, sameId } from "../../common/ids.ts";
 import { TOLERANCE } from "../../common/money.ts";
 import type { LedgerEntry, Payment, PaymentAllocation } from "../../common/records.ts";
 import { type DocumentType, documentOwner, documentsComplete, findDocument } from "./documents.ts";
 import { activeLedger, change, changed, voidRow } from "./entries.ts";
 import { documentsNamed, type PaymentLike } from "./paid.ts";
 import { records, replaceRecords, touch } from "./store.ts";
-import { idText, parseNum, refKey, sum } from "./values.ts";
+import { parseNum, refKey, sum } from "./values.ts";
 
 /**
  * Takes documents that are gone off the payments made on them. Only their own share leaves a payment; what else it
@@ -96,7 +97,7 @@ export function mirrorInPayments(cut: ReadonlyMap<LedgerEntry, number>): void {
 /** Cuts gone documents out of the `payments` records that no active row stands for. */
 export function cutUnbookedPayments(gone: Gone, customerId?: unknown): void {
   const isOthers = (payment: Payment) =>
-    !!customerId && !!payment.customerId && idText(payment.customerId) !== idText(customerId);
+    !!customerId && !!payment.customerId && !sameId(payment.customerId, customerId);
   const touched = records("payments").filter(
     (payment) => payment && concerns(payment, gone) && !isOthers(payment),
   );

@@ -1,3 +1,4 @@
+import { idText, isRealCustomer } from "../../common/ids.ts";
 import { TOLERANCE } from "../../common/money.ts";
 import { compare } from "../../common/order.ts";
 import type { Invoice, PaymentAllocation } from "../../common/records.ts";
@@ -9,7 +10,7 @@ import {
   jobEffectiveChargeAmount,
 } from "./documents.ts";
 import { invoiceRemainAmount, jobEffectivePaid, type PaymentLike } from "./paid.ts";
-import { idText, isNobody, parseNum, refKey } from "./values.ts";
+import { parseNum, refKey } from "./values.ts";
 
 /** Which documents a payment pays, and with how much: its shares. */
 
@@ -69,7 +70,7 @@ function invoicesPaidThrough(jobId: string, customerId: unknown) {
   return (job ? invoicesUnderJob(job) : [])
     .filter(
       (invoice) =>
-        invoice.id && !isNobody(invoice.customerId) && invoiceOwner(invoice) === idText(customerId),
+        invoice.id && isRealCustomer(invoice.customerId) && invoiceOwner(invoice) === idText(customerId),
     )
     .sort((a, b) => compare(dated(a), dated(b)));
 }

@@ -1,8 +1,6 @@
+import { idText } from "../../common/ids.ts";
 import { todayLocal } from "../../common/jalali.ts";
 import { faExact } from "../../common/money.ts";
-
-/** The customer of documents that have none. */
-export const ANON = "anon";
 
 /** An amount as the ledger reads it: commas dropped, negatives kept, 0 for what is no number. */
 export function parseNum(value: unknown): number {
@@ -15,12 +13,6 @@ export function parseNum(value: unknown): number {
 export const formatMoney = (amount: number): string => `${faExact(amount)} تومان`;
 
 export const todayISO = (): string => todayLocal();
-
-/** Ids compare as texts: older records hold some of them as numbers. */
-export const idText = (id: unknown): string => (id == null ? "" : String(id));
-
-export const isNobody = (customerId: unknown): boolean =>
-  idText(customerId) === "" || idText(customerId) === ANON;
 
 /** The day part of a stored moment. */
 export const dayOf = (moment?: string | null): string => (moment ?? "").slice(0, 10);

@@ -1,3 +1,4 @@
+import { sameId } from "../../common/ids.ts";
 import type {
   CatalogFolder,
   CatalogItem,
@@ -55,8 +56,6 @@ export const WORKER_KEYS = {
 } as const;
 export const ALL_WORKER_KEYS = [...Object.values(WORKER_KEYS), "workerFixedPay_"];
 
-export const text = (value: unknown): string => (value == null ? "" : String(value));
-
 /** False for a text that is no list of records: adding to it would push it out of sight. */
 export function isReadable(key: string): boolean {
   try {
@@ -78,13 +77,12 @@ export function purgeExpired(): TrashEntry[] {
   return left;
 }
 
-export const get = (id: string): TrashEntry | undefined =>
-  stored().find((entry) => text(entry?.id) === text(id));
+export const get = (id: string): TrashEntry | undefined => stored().find((entry) => sameId(entry?.id, id));
 
 export function hardRemove(id: string): boolean {
   return AppDB.setSync(
     "appTrash",
-    stored().filter((entry) => entry && text(entry.id) !== text(id)),
+    stored().filter((entry) => entry && !sameId(entry.id, id)),
   );
 }
 

@@ -1,6 +1,6 @@
+import { idText } from "../../common/ids.ts";
 import type { LedgerEntry } from "../../common/records.ts";
 import { AppDB } from "../db.ts";
-import { text } from "./entries.ts";
 
 /** The ledger rows of deleted records: void while the trash holds them, each with the reason that finds it again. */
 
@@ -20,22 +20,22 @@ export function voidRows(
 }
 
 export const ofWorker = (id: string) => (row: LedgerEntry) =>
-  text(row.workerId) === id || (row.refType === "worker" && text(row.refId) === id);
+  idText(row.workerId) === id || (row.refType === "worker" && idText(row.refId) === id);
 
 export function voidLedgerForWorker(workerId: string): number {
-  const id = text(workerId);
+  const id = idText(workerId);
   return id ? voidRows("worker_deleted", ofWorker(id)) : 0;
 }
 
 export function voidLedgerForCustomer(customerId: string): number {
-  const id = text(customerId);
-  return id ? voidRows("customer_deleted", (row) => text(row.customerId) === id) : 0;
+  const id = idText(customerId);
+  return id ? voidRows("customer_deleted", (row) => idText(row.customerId) === id) : 0;
 }
 
 export function voidLedgerForRef(refType: string, refId: string): number {
-  const id = text(refId);
+  const id = idText(refId);
   if (!id) return 0;
-  return voidRows(`${refType}_deleted`, (row) => row.refType === refType && text(row.refId) === id);
+  return voidRows(`${refType}_deleted`, (row) => row.refType === refType && idText(row.refId) === id);
 }
 
 /** Brings back the rows that the trash itself made void, with the record's present id. */

@@ -1,6 +1,7 @@
+import { idText } from "../../common/ids.ts";
 import type { LedgerEntry } from "../../common/records.ts";
 import { AppDB } from "../db.ts";
-import { ALL_WORKER_KEYS, isReadable, text } from "./entries.ts";
+import { ALL_WORKER_KEYS, isReadable } from "./entries.ts";
 import { ofWorker, voidRows } from "./ledger-rows.ts";
 
 const WORKER_ROWS = ["wage", "worker_pay", "worker_bonus", "worker_fine", "worker_attendance"];
@@ -13,7 +14,7 @@ export function cleanOrphanWorkerData(): { removedKeys: number; voided: number; 
   const result = { removedKeys: 0, voided: 0, livingCount: 0 };
   if (!localStorage.getItem("workers") || !isReadable("workers") || AppDB.unreadable("workers"))
     return result;
-  const living = new Set(AppDB.list<{ id?: unknown }>("workers").map((worker) => text(worker?.id)));
+  const living = new Set(AppDB.list<{ id?: unknown }>("workers").map((worker) => idText(worker?.id)));
   living.delete("");
   result.livingCount = living.size;
   const isGone = (id: string) => id !== "" && !living.has(id);
@@ -42,7 +43,7 @@ function orphanKeys(isGone: (id: string) => boolean): { key: string; id: string 
 }
 
 function workerOf(row: LedgerEntry): string {
-  const id = text(row.workerId).trim();
+  const id = idText(row.workerId).trim();
   if (id) return id;
-  return row.refType === "worker" || WORKER_ROWS.includes(row.type) ? text(row.refId).trim() : "";
+  return row.refType === "worker" || WORKER_ROWS.includes(row.type) ? idText(row.refId).trim() : "";
 }

@@ -1,4 +1,4 @@
-import { newId } from "../../common/ids.ts";
+import { idText, newId, sameId } from "../../common/ids.ts";
 import type {
   CatalogFolder,
   Customer,
@@ -11,7 +11,7 @@ import type {
 import { Accounting } from "../accounting.ts";
 import { spaceKey } from "../catalogue/spaces.ts";
 import { AppDB } from "../db.ts";
-import { get, isReadable, stored, type TrashEntry, type TrashPayload, text, WORKER_KEYS } from "./entries.ts";
+import { get, isReadable, stored, type TrashEntry, type TrashPayload, WORKER_KEYS } from "./entries.ts";
 import { reviveRows } from "./ledger-rows.ts";
 
 type WithId = { id?: unknown };
@@ -30,7 +30,7 @@ export const restoreWorker = (entry?: TrashEntry | null): boolean =>
 function restoreEntry(entry: TrashEntry): boolean {
   try {
     return AppDB.atomically(() => {
-      const left = stored().filter((one) => text(one?.id) !== text(entry.id));
+      const left = stored().filter((one) => !sameId(one?.id, entry.id));
       // the entry goes first: it makes the room that its records need
       return AppDB.setQuiet("appTrash", left) && putBack(entry);
     });
@@ -64,13 +64,13 @@ function putBack({ type, refId, payload }: TrashEntry): boolean {
 
 function putBackCustomer(oldId: string, customer: Customer): boolean {
   const back = append("customers", customer, "c");
-  const wasTheirs = (row: LedgerEntry) => text(row.customerId) === oldId;
-  return !!back && reviveRows("customer_deleted", wasTheirs, { customerId: text(back.id) });
+  const wasTheirs = (row: LedgerEntry) => idText(row.customerId) === oldId;
+  return !!back && reviveRows("customer_deleted", wasTheirs, { customerId: idText(back.id) });
 }
 
 function putBackDocument(type: "invoice" | "job", oldId: string, back: Invoice | Job | null): boolean {
-  const ofDocument = (row: LedgerEntry) => text(row.refId) === oldId;
-  return !!back && reviveRows(`${type}_deleted`, ofDocument, { refId: text(back.id) });
+  const ofDocument = (row: LedgerEntry) => idText(row.refId) === oldId;
+  return !!back && reviveRows(`${type}_deleted`, ofDocument, { refId: idText(back.id) });
 }
 
 function putBackPayment(payment: Payment): boolean {
@@ -81,11 +81,11 @@ function putBackPayment(payment: Payment): boolean {
 function putBackWorker(oldId: string, worker: Worker, payload: TrashPayload): boolean {
   const back = append("workers", worker, "w");
   if (!back) return false;
-  const id = text(back.id);
+  const id = idText(back.id);
   for (const [field, prefix] of Object.entries(WORKER_KEYS)) {
     if (Array.isArray(payload[field]) && !AppDB.setQuiet(prefix + id, payload[field])) return false;
   }
-  const wasTheirs = (row: LedgerEntry) => [oldId, id].includes(text(row.workerId || row.refId));
+  const wasTheirs = (row: LedgerEntry) => [oldId, id].includes(idText(row.workerId || row.refId));
   return reviveRows("worker_deleted", wasTheirs, { workerId: id, refId: id });
 }
 
@@ -93,12 +93,12 @@ function putBackWorker(oldId: string, worker: Worker, payload: TrashPayload): bo
 function append<T extends WithId>(key: string, record: T, prefix: string): T | null {
   if (!isReadable(key)) return null;
   const records = AppDB.list<T>(key);
-  const clash = text(record.id) && isTaken(records, text(record.id));
+  const clash = idText(record.id) && isTaken(records, idText(record.id));
   const back = clash ? { ...record, id: freshId(prefix, records) } : record;
   return AppDB.setQuiet(key, [...records, back]) ? back : null;
 }
 
-const isTaken = (records: WithId[], id: string) => records.some((record) => text(record?.id) === id);
+const isTaken = (records: WithId[], id: string) => records.some((record) => idText(record?.id) === id);
 
 function freshId(prefix: string, records: WithId[]): string {
   for (let time = Date.now(); ; time++) {
@@ -112,12 +112,12 @@ function putBackWage({ space, key, folders = [], items = [] }: TrashPayload): bo
   if (!isReadable(target)) return false;
   const cats = [...AppDB.list<CatalogFolder>(target)];
   for (const folder of folders) {
-    const id = isTaken(cats, text(folder.id)) ? newId("f", (one) => isTaken(cats, one), 10_000) : folder.id;
+    const id = isTaken(cats, idText(folder.id)) ? newId("f", (one) => isTaken(cats, one), 10_000) : folder.id;
     cats.push({ ...folder, id });
   }
   for (const { folderId, item } of items) {
     if (!item) continue;
-    let home = cats.find((folder) => text(folder?.id) === text(folderId));
+    let home = cats.find((folder) => sameId(folder?.id, folderId));
     if (!home) {
       home = { id: freshId("f_restored", cats), name: RECOVERY_FOLDER, parentId: null, items: [] };
       cats.push(home);

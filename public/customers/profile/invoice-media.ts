@@ -1,4 +1,5 @@
 import { html } from "lit-html";
+import { sameId } from "../../common/ids.ts";
 import { drawSheet } from "../../common/panel.ts";
 import type { Invoice } from "../../common/records.ts";
 import { closeSheet } from "../../common/sheets.ts";
@@ -59,6 +60,6 @@ function saveInvoiceMedia(id: string, media: Invoice["media"]): boolean {
   const invoices = AppDB.list<Invoice>("savedInvoices");
   return AppDB.setSync(
     "savedInvoices",
-    invoices.map((invoice) => (String(invoice?.id) === String(id) ? { ...invoice, media } : invoice)),
+    invoices.map((invoice) => (sameId(invoice?.id, id) ? { ...invoice, media } : invoice)),
   );
 }

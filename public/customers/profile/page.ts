@@ -1,3 +1,4 @@
+import { isRealCustomer, sameId } from "../../common/ids.ts";
 import type { Customer, Invoice, Job, Payment } from "../../common/records.ts";
 import { getText } from "../../common/texts.ts";
 import { Accounting, type CustomerFinance } from "../../core/accounting.ts";
@@ -22,7 +23,7 @@ export function showHandedCustomer(): boolean {
 /** The customer as stored now; he is followed by his id when the list has changed. */
 export function customer(): Customer {
   const all = customers();
-  if (String(all[position]?.id) !== String(shown.id)) {
+  if (!sameId(all[position]?.id, shown.id)) {
     const moved = customerPosition(shown.id);
     if (moved >= 0) position = moved;
   }
@@ -49,9 +50,9 @@ export function customerInvoices(): Invoice[] {
   const wanted = String(name ?? "").trim();
   return AppDB.list<Invoice>("savedInvoices").filter((invoice) => {
     if (!invoice) return false;
-    if (own.has(invoice) || invoice.customerIds?.some((other) => String(other) === String(id))) return true;
+    if (own.has(invoice) || invoice.customerIds?.some((other) => sameId(other, id))) return true;
     const named = !!wanted && String(invoice.customerName ?? "").trim() === wanted;
-    return named && ["", "anon"].includes(Accounting.invoiceOwner(invoice));
+    return named && !isRealCustomer(Accounting.invoiceOwner(invoice));
   });
 }
 

@@ -1,3 +1,4 @@
+import { isRealCustomer } from "../../common/ids.ts";
 import { todayLocal } from "../../common/jalali.ts";
 import { readNumber } from "../../common/money.ts";
 import type { Invoice, InvoiceDraftRow } from "../../common/records.ts";
@@ -5,14 +6,7 @@ import { getText } from "../../common/texts.ts";
 import { AppDB } from "../../core/db.ts";
 import { findCustomer } from "../../customers/lookup.ts";
 import { findJob } from "../../jobs/record.ts";
-import {
-  type FormLine,
-  findInvoice,
-  type InvoiceForm,
-  invoiceForm,
-  isRealCustomer,
-  UNTITLED,
-} from "../invoice.ts";
+import { type FormLine, findInvoice, type InvoiceForm, invoiceForm, UNTITLED } from "../invoice.ts";
 import { type InvoiceSettings, loadSettings } from "../settings.ts";
 
 /**

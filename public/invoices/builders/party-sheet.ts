@@ -1,5 +1,6 @@
 import { render as draw, html } from "lit-html";
 import { live } from "lit-html/directives/live.js";
+import { isRealCustomer } from "../../common/ids.ts";
 import { latinDigits } from "../../common/money.ts";
 import { pictureAddress } from "../../common/picture-address.ts";
 import type { Customer } from "../../common/records.ts";
@@ -13,7 +14,7 @@ import {
   sortCustomers,
 } from "../../customers/lookup.ts";
 import { findJob } from "../../jobs/record.ts";
-import { ANONYMOUS, isRealCustomer } from "../invoice.ts";
+import { ANONYMOUS } from "../invoice.ts";
 import { idsOf } from "./draft.ts";
 import { page, render } from "./page.ts";
 import { PORTION, pickFrame, pickRow } from "./pick.ts";

@@ -1,10 +1,11 @@
+import { isRealCustomer } from "../../common/ids.ts";
 import { daysBetween } from "../../common/jalali.ts";
 import { readNumber } from "../../common/money.ts";
 import { own } from "../../common/own.ts";
 import { pictureAddress } from "../../common/picture-address.ts";
 import type { Customer, Invoice } from "../../common/records.ts";
 import { findCustomer, getCustomerPhonesArr } from "../../customers/lookup.ts";
-import { invoiceDay, isRealCustomer, jalaliText, storedTotals, type Totals } from "../invoice.ts";
+import { invoiceDay, jalaliText, storedTotals, type Totals } from "../invoice.ts";
 import type { InvoiceSettings } from "../settings.ts";
 
 /** What is printed of an invoice, whichever layout prints it. */

@@ -1,4 +1,5 @@
 import { html } from "lit-html";
+import { isRealCustomer, sameId } from "../../common/ids.ts";
 import { formatDate } from "../../common/jalali.ts";
 import { faDigits, readNumber } from "../../common/money.ts";
 import { newestFirst } from "../../common/order.ts";
@@ -9,7 +10,7 @@ import { Accounting, type JobAmountProposal, type LinkChoice } from "../../core/
 import { AppDB } from "../../core/db.ts";
 import { findCustomer } from "../../customers/lookup.ts";
 import { findJob } from "../../jobs/record.ts";
-import { findInvoice, isRealCustomer } from "../invoice.ts";
+import { findInvoice } from "../invoice.ts";
 import { askJobAmount } from "../job-amount-sheet.ts";
 
 /** Linking a saved invoice to a job, or to another one. */
@@ -36,9 +37,7 @@ const STATUSES: Record<string, string> = {
 /** The jobs that an invoice may belong to: its customer's and nobody's, the newest first. */
 export function jobsFor({ customerId }: Invoice): Job[] {
   const fits = (job: Job) =>
-    !isRealCustomer(customerId) ||
-    !isRealCustomer(job.customerId) ||
-    String(job.customerId) === String(customerId);
+    !isRealCustomer(customerId) || !isRealCustomer(job.customerId) || sameId(job.customerId, customerId);
   const jobs = AppDB.list<Job>("jobs").filter((job) => job && job.status !== "cancelled" && fits(job));
   return newestFirst(jobs, ({ createdAt }) => createdAt);
 }

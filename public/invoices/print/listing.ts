@@ -1,10 +1,10 @@
+import { isRealCustomer } from "../../common/ids.ts";
 import { todayUtc } from "../../common/jalali.ts";
 import { readNumber } from "../../common/money.ts";
 import { compare } from "../../common/order.ts";
 import type { Invoice } from "../../common/records.ts";
 import { AppDB } from "../../core/db.ts";
 import { findCustomer } from "../../customers/lookup.ts";
-import { isRealCustomer } from "../invoice.ts";
 import { type InvoiceFilter, type Standing, standingOf } from "./states.ts";
 
 export const SORTS: Record<string, string> = {
