@@ -16,6 +16,13 @@ export function parseNumber(value: unknown): number {
   return Number(digitsOf(value)) || 0;
 }
 
+/** A stored amount: on older records a text with commas. Negatives are kept; 0 for what is no number. */
+export function amountOf(value: unknown): number {
+  const amount =
+    typeof value === "number" ? value : Number.parseFloat(String(value ?? "").replaceAll(",", ""));
+  return Number.isFinite(amount) ? amount : 0;
+}
+
 /** A text with its Persian and Arabic-Indic digits as Latin ones. */
 export function latinDigits(text: string): string {
   return text.replace(/[۰-۹٠-٩]/g, (digit) => String(digit.charCodeAt(0) & 15));

@@ -1,3 +1,4 @@
+import { amountOf } from "../common/money.ts";
 import { publish } from "../common/publish.ts";
 import { buildAllocState, sumCheckedAlloc, toggleCheck } from "./ledger/allocation.ts";
 import { syncChargesFromDocuments } from "./ledger/charges.ts";
@@ -76,13 +77,13 @@ import {
 import { removeDocument, voidChargesForRef, voidPaymentsAndDiscountsForRef } from "./ledger/removal.ts";
 import { cleanupOrphanLedger } from "./ledger/shares.ts";
 import { expandAllocationsForJobs, shareForJob, sharesOnJob } from "./ledger/spread.ts";
-import { formatMoney, parseNum } from "./ledger/values.ts";
+import { formatMoney } from "./ledger/values.ts";
 import { recordWorkerLedger, voidWorkerLedgerByPaymentId } from "./ledger/workers.ts";
 
 /** The customer ledger: everything a customer owes and has paid is worked out here. */
 export const Accounting = {
   together,
-  parseNum,
+  parseNum: amountOf,
   formatMoney,
   ensureMigrated,
   migrateIfNeeded,

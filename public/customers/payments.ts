@@ -1,4 +1,5 @@
 import { idText, isRealCustomer, newId, sameId, takenIn } from "../common/ids.ts";
+import { amountOf } from "../common/money.ts";
 import { newestFirst } from "../common/order.ts";
 import type { Invoice, LedgerEntry, Payment, PaymentAllocation } from "../common/records.ts";
 import { Accounting } from "../core/accounting.ts";
@@ -10,7 +11,6 @@ import { findInvoice } from "../invoices/invoice.ts";
  * together or not at all. A refusal is answered with null or false after the user has been told why.
  */
 
-const { parseNum } = Accounting;
 const payments = (): Payment[] => AppDB.list<Payment>("payments");
 
 /** The labels of the payment methods, in the order of the lists. */
@@ -28,7 +28,7 @@ export const ledgerIdOf = ({ id, ledgerId }: Pick<Payment, "id" | "ledgerId">): 
   ledgerId || `led_${id}`;
 
 /** The part of a receipt that was left as a tip. */
-export const tipOf = (payment: Payment): number => Math.max(0, parseNum(payment.tipAmount));
+export const tipOf = (payment: Payment): number => Math.max(0, amountOf(payment.tipAmount));
 
 export const findPayment = (id: unknown): Payment | null => AppDB.findById<Payment>("payments", id);
 
@@ -78,7 +78,7 @@ export function savePayment(
 function book(payment: Payment, note = payment.note): boolean {
   const { id, customerId, date, method, proofImage, allocations, invoiceId, jobId } = payment;
   const tip = tipOf(payment);
-  const amount = parseNum(payment.amount) - tip;
+  const amount = amountOf(payment.amount) - tip;
   const details = { date, method, note, proofImage, allocations, invoiceId, jobId };
   if (amount > 0) {
     if (!claimInvoices(customerId, allocations)) return false;
@@ -116,7 +116,7 @@ function markInvoices(allocations: readonly PaymentAllocation[] = [], sign: 1 | 
     const after = (stored: unknown, amount: (share: PaymentAllocation) => unknown) =>
       Math.max(
         0,
-        shares.reduce((sum, share) => sum + sign * parseNum(amount(share)), parseNum(stored)),
+        shares.reduce((sum, share) => sum + sign * amountOf(amount(share)), amountOf(stored)),
       );
     const paidAmount = after(invoice.paidAmount, ({ amount }) => amount);
     const settledDiscount = after(invoice.settledDiscount, ({ discountAmount }) => discountAmount);
@@ -142,7 +142,7 @@ export function editPayment(id: string, change: PaymentChange): Payment | null {
   if (!old || !(change.amount > 0) || change.amount < tipOf(old)) return null;
   return AppDB.atomically(() => {
     const amount = change.amount - tipOf(old);
-    const before = parseNum(old.amount) - tipOf(old);
+    const before = amountOf(old.amount) - tipOf(old);
     const resize = (shares: PaymentAllocation[] = []) =>
       before > 0 && amount !== before ? scaled(shares, amount, before) : shares;
     const payment: Payment = { ...old, ...change };
@@ -194,8 +194,8 @@ export function partsOnJob(payment: RowOwner, jobId: string): { onJob: number; e
   const tip = record ? tipOf(record) : 0;
   const row = rowOf(payment);
   const total = (shares: readonly PaymentAllocation[] = []) =>
-    shares.reduce((sum, share) => sum + parseNum(share?.amount), 0);
-  if (!row?.allocations?.length) return { onJob: parseNum(row?.amount), elsewhere: tip };
+    shares.reduce((sum, share) => sum + amountOf(share?.amount), 0);
+  if (!row?.allocations?.length) return { onJob: amountOf(row?.amount), elsewhere: tip };
   const onJob = total(Accounting.sharesOnJob(row, jobId));
   return { onJob, elsewhere: tip + total(row.allocations) - onJob };
 }
@@ -235,7 +235,7 @@ export function scaled(
 ): PaymentAllocation[] {
   let [counted, given] = [0, 0];
   return shares.map((share) => {
-    counted += parseNum(share.amount);
+    counted += amountOf(share.amount);
     const upToHere = Math.round((counted * amount) / before);
     const part = upToHere - given;
     given = upToHere;
@@ -306,9 +306,9 @@ export interface InvoicePaid {
 export function invoicePaidDisc(invoice: Invoice): InvoicePaid {
   const booked = Accounting.paidOnRef(Accounting.invoiceOwner(invoice), "invoice", invoice.id);
   const known = booked.paid || booked.discount;
-  const paid = known ? booked.paid : parseNum(invoice.paidAmount);
-  const disc = known ? booked.discount : parseNum(invoice.settledDiscount);
-  return { paid, disc, remain: Math.max(0, parseNum(invoice.total) - paid - disc) };
+  const paid = known ? booked.paid : amountOf(invoice.paidAmount);
+  const disc = known ? booked.discount : amountOf(invoice.settledDiscount);
+  return { paid, disc, remain: Math.max(0, amountOf(invoice.total) - paid - disc) };
 }
 
 /** Whoever's account an invoice is paid into; on a customer's profile that is the customer for an invoice of nobody. */

@@ -1,4 +1,5 @@
 import { sameId } from "../common/ids.ts";
+import { amountOf } from "../common/money.ts";
 import { own } from "../common/own.ts";
 import type { AttendanceRecord, Job, WorkDay, WorkDayAssignment, Worker } from "../common/records.ts";
 import {
@@ -9,7 +10,6 @@ import {
   tenths,
 } from "../workers/attendance.ts";
 import { loadWorkersList } from "../workers/store.ts";
-import { amountOf } from "./record.ts";
 
 /**
  * The days of a job, and their mirror in the attendance of each worker, from which the wages are counted. All of it

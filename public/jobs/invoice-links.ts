@@ -1,6 +1,6 @@
 import { html, type TemplateResult } from "lit-html";
 import { isRealCustomer, sameId } from "../common/ids.ts";
-import { faDigits, readNumber } from "../common/money.ts";
+import { amountOf, faDigits, readNumber } from "../common/money.ts";
 import { newestFirst } from "../common/order.ts";
 import { portionedList } from "../common/portions.ts";
 import type { Invoice, Job } from "../common/records.ts";
@@ -13,7 +13,7 @@ import { askJobAmount, jobAmountQuestion } from "../invoices/job-amount-sheet.ts
 import { drawnSheet } from "../shell/drawn-sheet.ts";
 import { openPage } from "../shell/pages.ts";
 import { linkInvoice } from "./job-money.ts";
-import { amountOf, customerOf, findJob, hasCustomer } from "./record.ts";
+import { customerOf, findJob, hasCustomer } from "./record.ts";
 import { keepMoneyAction, redraw } from "./screen-state.ts";
 
 /** The job menu's entries about invoices. */

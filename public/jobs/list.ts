@@ -1,19 +1,12 @@
 import { html, nothing, type TemplateResult } from "lit-html";
+import { amountOf } from "../common/money.ts";
 import { recordList } from "../common/record-list.ts";
 import type { Job } from "../common/records.ts";
 import { AppDB } from "../core/db.ts";
 import { FILTERS, type JobFilter, listedJobs, matchesSearch, SORTS } from "./listing.ts";
 import { openJobMenu, openJobProfile } from "./on-demand.ts";
 import { jobPayState, PAY_BADGES } from "./pay-state.ts";
-import {
-  amountOf,
-  displayCustomer,
-  displayJobDate,
-  formatMoney,
-  jobBg,
-  jobPhone,
-  statusLook,
-} from "./record.ts";
+import { displayCustomer, displayJobDate, formatMoney, jobBg, jobPhone, statusLook } from "./record.ts";
 import { redraw } from "./screen-state.ts";
 
 /** Binds the list's controls and draws it. */

@@ -1,7 +1,7 @@
-import { TOLERANCE } from "../common/money.ts";
+import { amountOf, TOLERANCE } from "../common/money.ts";
 import type { Job } from "../common/records.ts";
 import { Accounting } from "../core/accounting.ts";
-import { amountOf, hasCustomer } from "./record.ts";
+import { hasCustomer } from "./record.ts";
 
 export type PayState = "none" | "paid" | "paid_discount" | "partial" | "unpaid";
 

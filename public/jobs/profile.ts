@@ -1,6 +1,7 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { live } from "lit-html/directives/live.js";
 import { todayLocal } from "../common/jalali.ts";
+import { amountOf } from "../common/money.ts";
 import type { Job } from "../common/records.ts";
 import { drawnSheet } from "../shell/drawn-sheet.ts";
 import type { ChecklistItem } from "./checklist.ts";
@@ -8,7 +9,7 @@ import { attendanceStats, jobFacts } from "./facts.ts";
 import { workersCost } from "./fixed-pay.ts";
 import { invoiceLinks } from "./invoice-links.ts";
 import { mediaSection, mediaStrip } from "./job-media.ts";
-import { amountOf, displayCustomer, findJob, formatMoney, isAppointment } from "./record.ts";
+import { displayCustomer, findJob, formatMoney, isAppointment } from "./record.ts";
 import {
   changeProfileJob,
   endProfile,

@@ -1,6 +1,6 @@
 import { isRealCustomer } from "../common/ids.ts";
 import { formatJalali } from "../common/jalali.ts";
-import { faDigits } from "../common/money.ts";
+import { amountOf, faDigits } from "../common/money.ts";
 import type { Customer, Job, JobStatus } from "../common/records.ts";
 import { AppDB } from "../core/db.ts";
 import { findCustomer } from "../customers/lookup.ts";
@@ -46,9 +46,6 @@ export const isAppointment = (job: Job): boolean => job.kind === "appointment";
 
 /** A sum on the jobs screen. */
 export const formatMoney = (amount: unknown): string => `${faDigits(amountOf(amount))} ت`;
-
-/** A stored amount, which older records hold as a text with commas. */
-export const amountOf = (amount: unknown): number => Number(String(amount ?? "").replaceAll(",", "")) || 0;
 
 export const hasCustomer = (job: Job): boolean => isRealCustomer(job.customerId);
 

@@ -1,11 +1,11 @@
 import { html, type TemplateResult } from "lit-html";
-import { formatNumber, parseNumber } from "../common/money.ts";
+import { amountOf, formatNumber, parseNumber } from "../common/money.ts";
 import type { Job } from "../common/records.ts";
 import { drawnSheet } from "../shell/drawn-sheet.ts";
 import { forgiveRemainder } from "./job-money.ts";
 import { jobPaySummary, PAY_BADGES } from "./pay-state.ts";
 import { openJobPaymentForm, openJobPaymentsList } from "./payment-sheets.ts";
-import { amountOf, formatMoney, isAppointment } from "./record.ts";
+import { formatMoney, isAppointment } from "./record.ts";
 import { changeProfileJob, keepMoneyAction, profileJob, redraw } from "./screen-state.ts";
 import { jobWorkersTotal } from "./workers-pay.ts";
 

@@ -1,9 +1,9 @@
 import { sameId } from "../common/ids.ts";
+import { amountOf } from "../common/money.ts";
 import { own } from "../common/own.ts";
 import type { AttendanceRecord, Job, WorkDayAssignment, Worker } from "../common/records.ts";
 import { hoursBetween, loadWorkerAttendance, saveWorkerAttendance } from "../workers/attendance.ts";
 import { loadWorkersList } from "../workers/store.ts";
-import { amountOf } from "./record.ts";
 import { normalizeDayAssignments } from "./workdays.ts";
 
 /** What the workers of a job cost: an estimate from its logged days, beside the wages of the workers' own profiles. */

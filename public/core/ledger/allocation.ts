@@ -1,6 +1,7 @@
+import { amountOf } from "../../common/money.ts";
 import type { CustomerRef, DocumentType } from "./documents.ts";
 import { getChargeLines } from "./finance.ts";
-import { formatMoney, parseNum, sum } from "./values.ts";
+import { formatMoney, sum } from "./values.ts";
 
 /** The form that spreads a payment over the open lines. The screen holds its state and shows it. */
 
@@ -55,7 +56,7 @@ export function toggleCheck(
 ): ToggleOutcome {
   const entry = state?.[index];
   if (!entry) return { ok: false };
-  const amount = parseNum(payAmount);
+  const amount = amountOf(payAmount);
   const set = (values: Partial<AllocStateEntry>) => void Object.assign(entry, values);
   if (!checked) {
     set({ checked: false, alloc: 0, settlement: "partial" });

@@ -1,8 +1,9 @@
 import { sameId } from "../../common/ids.ts";
+import { amountOf } from "../../common/money.ts";
 import type { LedgerEntry, PaymentAllocation } from "../../common/records.ts";
 import { activeLedger, addEntry, followUp } from "./entries.ts";
 import { expandAllocationsForJobs, forgivenOn, referencesOf } from "./spread.ts";
-import { parseNum, todayISO } from "./values.ts";
+import { todayISO } from "./values.ts";
 
 /** How a payment enters the ledger. What follows from it for charges and paid flags is the caller's. */
 
@@ -29,7 +30,7 @@ export const bookedPayment = (payer: string, id?: string): LedgerEntry | undefin
 
 /** Enters a payment and what it forgives; null when there is nothing to enter, or it is there. Call it within `change`. */
 export function bookPayment(payer: string, options: PaymentOptions): LedgerEntry | null {
-  const amount = parseNum(options.amount);
+  const amount = amountOf(options.amount);
   if (amount <= 0 || bookedPayment(payer, options.id)) return null;
   const allocations = sharesOf(payer, amount, options);
   const date = options.date || todayISO();

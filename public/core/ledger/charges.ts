@@ -1,5 +1,5 @@
 import { ANON, idText, isRealCustomer } from "../../common/ids.ts";
-import { TOLERANCE } from "../../common/money.ts";
+import { amountOf, TOLERANCE } from "../../common/money.ts";
 import type { Invoice, Job, LedgerEntry } from "../../common/records.ts";
 import { bookPayment } from "./booking.ts";
 import {
@@ -28,7 +28,7 @@ import {
 import { documentsNamed, type PaymentLike, paidByDocument, syncAllPaidFlags } from "./paid.ts";
 import { releaseDocumentsOfOthers } from "./shares.ts";
 import { derived, records, touchGroups } from "./store.ts";
-import { dayOf, parseNum, refKey, sum, todayISO } from "./values.ts";
+import { dayOf, refKey, sum, todayISO } from "./values.ts";
 
 /** Keeps one charge row for each document in step with what the document charges. */
 
@@ -142,7 +142,7 @@ const unbookedPayments = derived(["payments"], () => {
 
 function chargeOfJob(job: Job): Charge {
   const billed = sum(findInvoicesForJob(job.id), (invoice) => invoice.total);
-  const withInvoices = billed > parseNum(job.amount) + TOLERANCE;
+  const withInvoices = billed > amountOf(job.amount) + TOLERANCE;
   return {
     refType: "job",
     refId: job.id,

@@ -1,5 +1,5 @@
 import { idText, isRealCustomer } from "../../common/ids.ts";
-import { TOLERANCE } from "../../common/money.ts";
+import { amountOf, TOLERANCE } from "../../common/money.ts";
 import { compare } from "../../common/order.ts";
 import type { LedgerEntry } from "../../common/records.ts";
 import type { CustomerRef, DocumentType } from "./documents.ts";
@@ -17,7 +17,7 @@ import {
 import { calcCustomerFinance, getChargeLines } from "./finance.ts";
 import { documentsNamed, syncAllPaidFlags } from "./paid.ts";
 import { records, touch } from "./store.ts";
-import { parseNum, sum, todayISO } from "./values.ts";
+import { sum, todayISO } from "./values.ts";
 
 /** Money beyond what is owed: credit that waits for the next debt, tips, and discounts given. */
 
@@ -45,7 +45,7 @@ export const addBonus = recordBonus;
 
 /** The part of a payment that pays nothing yet. */
 export function paymentFreeAmount(row: LedgerEntry): number {
-  const amount = parseNum(row.amount);
+  const amount = amountOf(row.amount);
   if (row.type !== "payment" || row.voided || amount <= 0) return 0;
   if (row.allocations?.length) {
     return Math.max(0, amount - sum(row.allocations, (share) => share.amount));
@@ -138,7 +138,7 @@ export function convertCreditToTip(customerId: unknown, amount?: unknown): numbe
   if (!isRealCustomer(customerId)) return 0;
   const id = idText(customerId);
   return change<number | null>(() => {
-    const asked = parseNum(amount);
+    const asked = amountOf(amount);
     const wanted = Math.round(asked > 0 ? asked : calcCustomerFinance({ id }, { light: true }).credit);
     let left = wanted;
     const oldestFirst = freePayments(id).sort((a, b) => compare(a.date, b.date));
@@ -161,7 +161,7 @@ export function convertCreditToTip(customerId: unknown, amount?: unknown): numbe
 }
 
 function shrink(payment: LedgerEntry, take: number): void {
-  const rest = Math.max(0, parseNum(payment.amount) - take);
+  const rest = Math.max(0, amountOf(payment.amount) - take);
   payment.amount = rest > TOLERANCE ? rest : 0;
   payment.note = `${payment.note ? `${payment.note} · ` : ""}تبدیل ${take} به انعام`;
   if (payment.amount) changed(payment);
@@ -178,7 +178,7 @@ function raiseTips(taken: ReadonlyMap<LedgerEntry, number>): void {
   for (const payment of records("payments")) {
     const take = payment && (takes.get(idText(payment.id)) ?? takes.get(idText(payment.ledgerId)));
     if (!take) continue;
-    payment.tipAmount = parseNum(payment.tipAmount) + take;
+    payment.tipAmount = amountOf(payment.tipAmount) + take;
     touch("payments");
   }
 }

@@ -1,9 +1,9 @@
 import { idText, isRealCustomer, sameId } from "../../common/ids.ts";
-import { TOLERANCE } from "../../common/money.ts";
+import { amountOf, TOLERANCE } from "../../common/money.ts";
 import type { Customer, Invoice, Job } from "../../common/records.ts";
 import { AppDB } from "../db.ts";
 import { derived, records } from "./store.ts";
-import { parseNum, sum } from "./values.ts";
+import { sum } from "./values.ts";
 
 /**
  * What each job and invoice charges, and to whom. The job is the source of the debt; its linked invoices are how it
@@ -159,7 +159,7 @@ export function invoiceCoveredByJob(invoice?: Invoice | null): boolean {
 
 export function jobEffectiveChargeAmount(job?: Job | null): number {
   if (!job?.id || job.status === "cancelled" || job.kind === "appointment") return 0;
-  const amount = parseNum(job.amount);
+  const amount = amountOf(job.amount);
   const invoices = invoicesUnderJob(job);
   if (amount > TOLERANCE && invoices.some(isApplied)) return amount;
   return Math.max(
@@ -172,7 +172,7 @@ export function jobEffectiveChargeAmount(job?: Job | null): number {
 }
 
 export const invoiceCharge = (invoice: Invoice): number =>
-  invoiceCoveredByJob(invoice) ? 0 : parseNum(invoice.total);
+  invoiceCoveredByJob(invoice) ? 0 : amountOf(invoice.total);
 
 /** The total that the customer's documents call for. */
 export const expectedChargeFromDocuments = (customer: CustomerRef): number =>

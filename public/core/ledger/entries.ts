@@ -1,10 +1,11 @@
 import { ANON, idText, isRealCustomer, newId, sameId } from "../../common/ids.ts";
+import { amountOf } from "../../common/money.ts";
 import type { LedgerEntry } from "../../common/records.ts";
 import { AppDB } from "../db.ts";
 import { addTo, type DocumentType } from "./documents.ts";
 import { ensureMigrated } from "./migration.ts";
 import { records, runStep, touch, version } from "./store.ts";
-import { parseNum, refKey } from "./values.ts";
+import { refKey } from "./values.ts";
 
 /** The rows of the ledger: found by customer and by document, appended and voided, never removed. */
 
@@ -94,7 +95,7 @@ export function addEntry(row: NewEntry, prefix = "led"): LedgerEntry {
   row.id ||= newId(prefix, hasEntry);
   row.createdAt ||= new Date().toISOString();
   row.voided = false;
-  row.amount = parseNum(row.amount);
+  row.amount = amountOf(row.amount);
   const entry = row as LedgerEntry;
   touch("ledger");
   entered.rows.push(entry);

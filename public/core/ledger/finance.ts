@@ -1,5 +1,5 @@
 import { idText } from "../../common/ids.ts";
-import { TOLERANCE } from "../../common/money.ts";
+import { amountOf, TOLERANCE } from "../../common/money.ts";
 import { compare } from "../../common/order.ts";
 import type { PayStatus } from "../../common/records.ts";
 import { syncChargesFromDocuments } from "./charges.ts";
@@ -18,7 +18,7 @@ import {
 import { activeLedger, change, chargesOf, followUp, type Paid, voidRow } from "./entries.ts";
 import { jobEffectivePaid, paidOnRef, payStatusFromAmounts, syncAllPaidFlags } from "./paid.ts";
 import { cleanupOrphanLedger } from "./shares.ts";
-import { dayOf, parseNum, sum } from "./values.ts";
+import { dayOf, sum } from "./values.ts";
 
 /** A customer's open lines and totals, and their repair. */
 
@@ -94,7 +94,7 @@ function totalsOf(customer: CustomerRef, { light, fix, sync }: FinanceOptions) {
   }
   const totals = { charge: 0, payment: 0, discount: 0, bonus: 0 };
   for (const { type, amount } of activeLedger(customer?.id)) {
-    if (type in totals) totals[type as keyof typeof totals] += Math.max(0, parseNum(amount));
+    if (type in totals) totals[type as keyof typeof totals] += Math.max(0, amountOf(amount));
   }
   const { charge: charged, payment: paid, discount, bonus: bonusTotal } = totals;
   const difference = charged - paid - discount;
@@ -134,17 +134,17 @@ function linesOf(customer: CustomerRef): ChargeLine[] {
         title: (job.title || "کار") + (linked.length ? ` · ${linked.length} فاکتور` : ""),
         date: dayOf(job.scheduledAt) || dayOf(job.createdAt),
         total,
-        jobAmount: parseNum(job.amount),
+        jobAmount: amountOf(job.amount),
         linkedInvoiceIds: linked.map((invoice) => invoice.id),
       },
       jobEffectivePaid(customerId, job.id),
     );
   }
   for (const invoice of invoicesForCustomer(customer)) {
-    const total = parseNum(invoice.total);
+    const total = amountOf(invoice.total);
     if (total <= 0 || invoiceCoveredByJob(invoice)) continue;
     const booked = paidOnRef(customerId, "invoice", invoice.id);
-    const own = { paid: parseNum(invoice.paidAmount), discount: parseNum(invoice.settledDiscount) };
+    const own = { paid: amountOf(invoice.paidAmount), discount: amountOf(invoice.settledDiscount) };
     add(
       {
         type: "invoice",
@@ -211,7 +211,7 @@ export function validateCustomer(customer: CustomerRef, known?: CustomerFinance)
     .filter(
       (invoice) =>
         invoiceCoveredByJob(invoice) &&
-        chargesOf("invoice", invoice.id).some((row) => !row.voided && parseNum(row.amount) > 0),
+        chargesOf("invoice", invoice.id).some((row) => !row.voided && amountOf(row.amount) > 0),
     )
     .map((invoice) => `فاکتور متصل به کار هنوز بدهی جدا دارد: ${invoice.number || invoice.id}`);
   return [...overpaid, ...chargedTwice];

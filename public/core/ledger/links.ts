@@ -1,5 +1,5 @@
 import { idText, sameId } from "../../common/ids.ts";
-import { TOLERANCE } from "../../common/money.ts";
+import { amountOf, TOLERANCE } from "../../common/money.ts";
 import type { Invoice, InvoiceLink, Job } from "../../common/records.ts";
 import { syncChargesFromDocuments } from "./charges.ts";
 import { applyCustomerCredit } from "./credit.ts";
@@ -15,7 +15,7 @@ import {
 import { change, chargesOf, followUp } from "./entries.ts";
 import { syncAllPaidFlags } from "./paid.ts";
 import { records, touch, touchGroups } from "./store.ts";
-import { formatMoney, parseNum, sum } from "./values.ts";
+import { formatMoney, sum } from "./values.ts";
 
 /** The link between an invoice and its job, and how the invoice's total enters the job's amount. */
 
@@ -67,7 +67,7 @@ export function saveInvoice(invoice: Invoice, choice?: LinkChoice): Invoice | nu
     // read from the record that is about to be overwritten
     const share = shareInJob(before, jobId);
     const former = [before && invoiceOwner(before), findJob(linkedJobId(before))?.customerId];
-    const total = parseNum(invoice.total);
+    const total = amountOf(invoice.total);
 
     const saved: Invoice = { ...invoice, jobId, linkedJobId: jobId };
     // without a job it is charged on its own, whatever its flags said while it had one
@@ -125,11 +125,11 @@ function flagsOf(choice: LinkChoice, total: number): InvoiceLink {
 function shareInJob(invoice: Invoice | undefined, jobId: string | null): number | null {
   if (!invoice || !jobId || linkedJobId(invoice) !== jobId) return null;
   const applied = invoice.jobAmountApplied || ["add", "replace"].includes(invoice.jobAmountMode ?? "");
-  return applied ? parseNum(invoice._lastAppliedTotal ?? invoice.total) : null;
+  return applied ? amountOf(invoice._lastAppliedTotal ?? invoice.total) : null;
 }
 
 const withShare = (job: Job, former: number | null, total: number): number =>
-  Math.max(0, parseNum(job.amount) - (former ?? 0)) + total;
+  Math.max(0, amountOf(job.amount) - (former ?? 0)) + total;
 
 /** Links a stored invoice to a job, or unlinks it without one; its choice flags stay as they are. */
 export const linkInvoiceToJob = (invoiceId: unknown, jobId?: string | null): boolean => {
@@ -154,7 +154,7 @@ export type PendingInvoice = Pick<Invoice, "id" | "total"> & Partial<Invoice>;
 export function sumLinkedInvoiceTotals(jobId: unknown, pending?: PendingInvoice | null): number {
   if (!idText(jobId)) return 0;
   const others = findInvoicesForJob(jobId).filter((invoice) => !sameId(invoice.id, pending?.id));
-  return sum(others, (invoice) => invoice.total) + (pending?.id ? parseNum(pending.total) : 0);
+  return sum(others, (invoice) => invoice.total) + (pending?.id ? amountOf(pending.total) : 0);
 }
 
 export interface JobAmountProposal {
@@ -174,9 +174,9 @@ export interface JobAmountProposal {
 /** What the choices would make of the job's amount; ask before the invoice is saved or linked. */
 export function proposeJobAmountIncrease(jobId: unknown, pending?: PendingInvoice | null): JobAmountProposal {
   const job = findJob(jobId) ?? null;
-  const invTotal = parseNum(pending?.total);
+  const invTotal = amountOf(pending?.total);
   const share = job && pending?.id ? shareInJob(findInvoice(pending.id), idText(jobId)) : null;
-  const current = parseNum(job?.amount);
+  const current = amountOf(job?.amount);
   const linked = job ? sumLinkedInvoiceTotals(jobId, pending) : 0;
   const total = job && linked < TOLERANCE ? invTotal : linked;
   return {
@@ -200,8 +200,8 @@ export function applyJobAmountFromInvoice(
 ): boolean {
   const job = findJob(jobId);
   if (!job || !invoice) return false;
-  const total = parseNum(invoice.total);
-  const former = invoice.jobAmountApplied ? parseNum(invoice._lastAppliedTotal) : 0;
+  const total = amountOf(invoice.total);
+  const former = invoice.jobAmountApplied ? amountOf(invoice._lastAppliedTotal) : 0;
   return setJobAmount(jobId, mode === "replace" ? total : withShare(job, former, total));
 }
 
@@ -209,7 +209,7 @@ export function setJobAmount(jobId: unknown, amount: unknown): boolean {
   if (!findJob(jobId)) return false;
   return change(() => {
     const job = findJob(jobId)!;
-    job.amount = parseNum(amount);
+    job.amount = amountOf(amount);
     touch("jobs");
     settle(job.customerId);
     return true;

@@ -1,4 +1,5 @@
 import { idText, newId } from "../../common/ids.ts";
+import { amountOf } from "../../common/money.ts";
 import type { Invoice, Job, LedgerEntry, Payment } from "../../common/records.ts";
 import { AppDB } from "../db.ts";
 import {
@@ -9,7 +10,7 @@ import {
   jobEffectiveChargeAmount,
 } from "./documents.ts";
 import { type CustomerBonus, records, stepRuns } from "./store.ts";
-import { dayOf, parseNum, refKey, todayISO } from "./values.ts";
+import { dayOf, refKey, todayISO } from "./values.ts";
 
 /** Brings the data of the time before the ledger into it, once. */
 
@@ -89,7 +90,7 @@ function missingRows(ledger: readonly LedgerEntry[]): LedgerEntry[] {
     if (charge > 0 && !booked.charges.has(key)) {
       add("chg", { ...ref, type: "charge", amount: charge, date: texts.date, note: texts.note });
     }
-    const discount = parseNum(record.settledDiscount);
+    const discount = amountOf(record.settledDiscount);
     if (discount > 0 && !booked.discounts.has(key)) {
       add("dsc", {
         ...ref,
@@ -102,7 +103,7 @@ function missingRows(ledger: readonly LedgerEntry[]): LedgerEntry[] {
   };
 
   for (const invoice of records("savedInvoices")) {
-    if (!invoice || parseNum(invoice.total) <= 0) continue;
+    if (!invoice || amountOf(invoice.total) <= 0) continue;
     const date = invoice.date || todayISO();
     addDocument("invoice", invoice, invoiceOwner(invoice), invoiceCharge(invoice), {
       date,
@@ -125,14 +126,14 @@ function missingRows(ledger: readonly LedgerEntry[]): LedgerEntry[] {
   for (const bonus of records("customerBonuses")) {
     if (!isLiveTip(bonus)) continue;
     const payment = idText(bonus.paymentId).replace(/^led_/, "");
-    if (payment) tips.set(payment, (tips.get(payment) ?? 0) + parseNum(bonus.amount));
+    if (payment) tips.set(payment, (tips.get(payment) ?? 0) + amountOf(bonus.amount));
     if (bonus.id && booked.ids.has(idText(bonus.id))) continue;
     if (payment) booked.tips.add(payment);
     add("bns", {
       id: bonus.id,
       customerId: bonus.customerId,
       type: "bonus",
-      amount: parseNum(bonus.amount),
+      amount: amountOf(bonus.amount),
       date: bonus.date || todayISO(),
       note: bonus.note || "انعام",
       paymentId: bonus.paymentId ?? null,
@@ -142,8 +143,8 @@ function missingRows(ledger: readonly LedgerEntry[]): LedgerEntry[] {
 
   for (const payment of records("payments")) {
     if (!payment?.customerId || payment.isBonus) continue;
-    const amount = parseNum(payment.amount);
-    const ownTip = parseNum(payment.tipAmount);
+    const amount = amountOf(payment.amount);
+    const ownTip = amountOf(payment.tipAmount);
     const id = idText(payment.id);
     const tip = Math.min(ownTip || tips.get(id) || 0, amount);
     if (amount - tip > 0 && !booked.payments.has(id)) add("pay", paymentRow(payment, amount - tip, now));
@@ -162,7 +163,7 @@ function missingRows(ledger: readonly LedgerEntry[]): LedgerEntry[] {
 }
 
 const isLiveTip = (bonus: CustomerBonus | null): bonus is CustomerBonus =>
-  !!bonus?.customerId && !bonus.converted && parseNum(bonus.amount) > 0;
+  !!bonus?.customerId && !bonus.converted && amountOf(bonus.amount) > 0;
 
 const paymentRow = (payment: Payment, amount: number, now: string): LedgerEntry => ({
   id: `led_${payment.id || newId("pay")}`,

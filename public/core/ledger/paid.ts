@@ -1,4 +1,5 @@
 import { idText, isRealCustomer } from "../../common/ids.ts";
+import { amountOf } from "../../common/money.ts";
 import type { Invoice, Job, LedgerEntry, PayStatus } from "../../common/records.ts";
 import {
   type DocumentType,
@@ -12,7 +13,7 @@ import {
 import { accountOf, activeLedger, book, change, type Paid } from "./entries.ts";
 import { ensureMigrated, ledgerVersion } from "./migration.ts";
 import { type Key, records, touch } from "./store.ts";
-import { parseNum, refKey } from "./values.ts";
+import { refKey } from "./values.ts";
 
 /** What has been paid and forgiven on each document, and its mark on invoices and jobs. */
 
@@ -36,9 +37,9 @@ export function paidByDocument(account: string): Map<string, Paid> {
   const rows = activeLedger(account);
   for (const row of rows) {
     if (row.type === "discount" && row.refId) {
-      add(refKey(row.refType, row.refId), "discount", parseNum(row.amount));
+      add(refKey(row.refType, row.refId), "discount", amountOf(row.amount));
     }
-    if (row.type === "payment") addPayment(row, parseNum(row.amount));
+    if (row.type === "payment") addPayment(row, amountOf(row.amount));
   }
   if (ledgerVersion() < 2) addUnbookedPayments();
   book().paid.set(account, result);
@@ -47,7 +48,7 @@ export function paidByDocument(account: string): Map<string, Paid> {
   function addPayment(payment: PaymentLike, amount: number) {
     if (payment.allocations?.length) {
       for (const share of payment.allocations) {
-        add(refKey(share.type, share.refId), "paid", parseNum(share.amount));
+        add(refKey(share.type, share.refId), "paid", amountOf(share.amount));
       }
     } else {
       for (const key of documentsNamed(payment)) add(key, "paid", amount);
@@ -62,7 +63,7 @@ export function paidByDocument(account: string): Map<string, Paid> {
     for (const payment of records("payments")) {
       if (!payment || booked.has(idText(payment.id))) continue;
       if (payment.customerId && idText(payment.customerId) !== account) continue;
-      addPayment(payment, Math.max(0, parseNum(payment.amount) - parseNum(payment.tipAmount)));
+      addPayment(payment, Math.max(0, amountOf(payment.amount) - amountOf(payment.tipAmount)));
     }
   }
 }
@@ -98,7 +99,7 @@ export function jobEffectivePaid(customerId: unknown, jobId: unknown): Paid {
 
 export function invoicePaidAmount(invoice?: Invoice | null): number {
   if (!invoice) return 0;
-  return paidOnRef(invoiceOwner(invoice), "invoice", invoice.id).paid || parseNum(invoice.paidAmount);
+  return paidOnRef(invoiceOwner(invoice), "invoice", invoice.id).paid || amountOf(invoice.paidAmount);
 }
 
 export const jobPaidAmount = (job?: Job | null): number =>
@@ -107,12 +108,12 @@ export const jobPaidAmount = (job?: Job | null): number =>
 export function invoiceRemainAmount(customerId: unknown, invoice?: Invoice | null): number {
   if (!invoice) return 0;
   const { paid, discount } = paidOnRef(customerId || invoiceOwner(invoice), "invoice", invoice.id);
-  return Math.max(0, parseNum(invoice.total) - paid - discount);
+  return Math.max(0, amountOf(invoice.total) - paid - discount);
 }
 
 /** Compared exactly: a document short of a fraction is not paid. */
 export function payStatusFromAmounts(total: unknown, paid: unknown, discount: unknown): PayStatus {
-  const [whole, money, forgiven] = [parseNum(total), parseNum(paid), parseNum(discount)];
+  const [whole, money, forgiven] = [amountOf(total), amountOf(paid), amountOf(discount)];
   if (whole > 0 && money + forgiven >= whole) return forgiven > 0 && money < whole ? "paid_discount" : "paid";
   return money > 0 || forgiven > 0 ? "partial" : "unpaid";
 }

@@ -1,4 +1,5 @@
 import { idText, isRealCustomer, newId } from "../../common/ids.ts";
+import { amountOf } from "../../common/money.ts";
 import type { LedgerEntry, Payment } from "../../common/records.ts";
 import { bookedPayment, bookPayment, type PaymentOptions } from "./booking.ts";
 import { syncChargesFromDocuments } from "./charges.ts";
@@ -9,13 +10,13 @@ import { hardRebuildCustomerFinance } from "./finance.ts";
 import { syncAllPaidFlags } from "./paid.ts";
 import { expandAllocationsForJobs, referencesOf, shareForJob, sharesOnJob } from "./spread.ts";
 import { records, touchGroups } from "./store.ts";
-import { parseNum, refKey, sum, todayISO } from "./values.ts";
+import { refKey, sum, todayISO } from "./values.ts";
 
 /** Recording what a customer paid; voiding, editing and restoring it. */
 
 /** Books a payment with its discounts and tip; null, and no row left, when the amount is none or the store refuses. */
 export function recordPayment(customerId: unknown, options: PaymentOptions): LedgerEntry | null {
-  if (parseNum(options.amount) <= 0) return null;
+  if (amountOf(options.amount) <= 0) return null;
   return change<LedgerEntry | null>(() => {
     const payer = payerOf(customerId, options);
     const payment = bookPayment(payer, options);
@@ -24,7 +25,7 @@ export function recordPayment(customerId: unknown, options: PaymentOptions): Led
       syncChargesFromDocuments({ id: payer });
       syncAllPaidFlags(payer);
     });
-    if (parseNum(options.tipAmount) > 0) {
+    if (amountOf(options.tipAmount) > 0) {
       recordBonus(payer, options.tipAmount, payment.date, options.tipNote || "انعام از واریزی", payment.id);
     }
     return payment;
@@ -154,7 +155,7 @@ function reviveLatest(rows: readonly LedgerEntry[], paid: boolean): void {
   }
   for (const row of latest.values()) {
     // a tip that became credit comes back as that credit; a receipt that holds only a tip brings back no payment
-    const isSpent = row.converted || parseNum(row.amount) <= 0;
+    const isSpent = row.converted || amountOf(row.amount) <= 0;
     const isReceipt = row.type === "payment" && !row.fromBonusId;
     if (row.voided && !isSpent && (paid || !isReceipt)) reviveRow(row);
   }
@@ -162,13 +163,13 @@ function reviveLatest(rows: readonly LedgerEntry[], paid: boolean): void {
 
 /** A receipt without its tip. */
 const moneyOf = ({ amount, tipAmount }: Payment): number =>
-  Math.max(0, parseNum(amount) - Math.max(0, parseNum(tipAmount)));
+  Math.max(0, amountOf(amount) - Math.max(0, amountOf(tipAmount)));
 
 function bookAgain(payment: Payment, ledgerId: string): void {
   const { customerId, allocations, invoiceId, jobId, method } = payment;
   const paymentId = idText(payment.id);
   const date = payment.date || todayISO();
-  const tip = parseNum(payment.tipAmount);
+  const tip = amountOf(payment.tipAmount);
   const amount = moneyOf(payment);
   const note = payment.note || "بازیابی از سطل";
   const id = ledgerId || newId("pay");

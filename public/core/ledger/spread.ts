@@ -1,5 +1,5 @@
 import { idText, isRealCustomer } from "../../common/ids.ts";
-import { TOLERANCE } from "../../common/money.ts";
+import { amountOf, TOLERANCE } from "../../common/money.ts";
 import { compare } from "../../common/order.ts";
 import type { Invoice, PaymentAllocation } from "../../common/records.ts";
 import {
@@ -10,7 +10,7 @@ import {
   jobEffectiveChargeAmount,
 } from "./documents.ts";
 import { invoiceRemainAmount, jobEffectivePaid, type PaymentLike } from "./paid.ts";
-import { parseNum, refKey } from "./values.ts";
+import { refKey } from "./values.ts";
 
 /** Which documents a payment pays, and with how much: its shares. */
 
@@ -33,7 +33,7 @@ function spreadOverInvoices(
 ): PaymentAllocation[] {
   const { refId, remainBefore } = share;
   const spread: PaymentAllocation[] = [];
-  let left = parseNum(share.amount);
+  let left = amountOf(share.amount);
   for (const invoice of invoicesPaidThrough(refId, customerId)) {
     if (left <= TOLERANCE) break;
     const need = invoiceRemainAmount(customerId, invoice) - (taken.get(invoice.id) ?? 0);
@@ -76,9 +76,9 @@ function invoicesPaidThrough(jobId: string, customerId: unknown) {
 }
 
 export function forgivenOn({ discountAmount, remainBefore, amount }: PaymentAllocation): number {
-  const given = parseNum(discountAmount);
+  const given = amountOf(discountAmount);
   if (given > 0 || remainBefore == null) return Math.max(0, given);
-  return Math.max(0, parseNum(remainBefore) - parseNum(amount));
+  return Math.max(0, amountOf(remainBefore) - amountOf(amount));
 }
 
 /**

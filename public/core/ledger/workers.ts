@@ -1,7 +1,8 @@
+import { amountOf } from "../../common/money.ts";
 import type { LedgerEntry } from "../../common/records.ts";
 import { addEntry, change, voidRow } from "./entries.ts";
 import { records } from "./store.ts";
-import { parseNum, todayISO } from "./values.ts";
+import { todayISO } from "./values.ts";
 
 /** Wages, rewards and fines: rows of the same ledger that belong to no customer. */
 
@@ -18,7 +19,7 @@ export interface WorkerEntryOptions {
 
 export function recordWorkerLedger(options: WorkerEntryOptions): LedgerEntry | null {
   const { type, amount, workerId, workerName, note, date, paymentId } = options;
-  if (!parseNum(amount)) return null;
+  if (!amountOf(amount)) return null;
   return change<LedgerEntry | null>(
     () =>
       addEntry({

@@ -1,6 +1,6 @@
 import { html } from "lit-html";
 import { todayUtc } from "../../common/jalali.ts";
-import { TOLERANCE } from "../../common/money.ts";
+import { amountOf, TOLERANCE } from "../../common/money.ts";
 import type { Invoice, Job } from "../../common/records.ts";
 import { Accounting } from "../../core/accounting.ts";
 import { jobPayState, PAY_BADGES } from "../../jobs/pay-state.ts";
@@ -28,7 +28,7 @@ export const OVERDUE = state("overdue", "سررسید گذشته", "inv-overdue"
 export const OPEN = state("open", "باز / در موعد", "inv-open");
 
 const amounts = (invoice: Invoice) => {
-  const total = Accounting.parseNum(invoice.total);
+  const total = amountOf(invoice.total);
   const { paid, disc } = invoicePaidDisc(invoice);
   return { total, paid, disc, covered: paid + disc >= total - TOLERANCE };
 };

@@ -1,6 +1,6 @@
 import { html, type TemplateResult } from "lit-html";
 import { formatDate } from "../../common/jalali.ts";
-import { faDigits, toman } from "../../common/money.ts";
+import { amountOf, faDigits, toman } from "../../common/money.ts";
 import { newestFirst } from "../../common/order.ts";
 import type { Invoice, Job } from "../../common/records.ts";
 import { closeSheet } from "../../common/sheets.ts";
@@ -12,8 +12,6 @@ import { showPanel } from "./panel.ts";
 
 /** Everything the customer was charged for: his invoices, then his jobs. */
 
-const { parseNum } = Accounting;
-
 export function openChargesPanel(): void {
   const invoices = newestFirst(customerInvoices(), (invoice) => invoice.date);
   const jobs = newestFirst(
@@ -21,7 +19,7 @@ export function openChargesPanel(): void {
     (job) => job.scheduledAt || job.createdAt,
   );
   const sum = [...invoices.map(({ total }) => total), ...jobs.map(({ amount }) => amount)].reduce<number>(
-    (all, amount) => all + parseNum(amount),
+    (all, amount) => all + amountOf(amount),
     0,
   );
   const body =
@@ -40,7 +38,7 @@ const invoiceCard = (invoice: Invoice) =>
     html`<b>فاکتور ${invoice.number ? `#${invoice.number}` : ""}</b>
       ${invoiceDueBadge(invoice)} ${invoicePayBadge(invoice)}`,
     `${formatDate(invoice.date)} · ${invoice.title ?? ""}`,
-    parseNum(invoice.total),
+    amountOf(invoice.total),
   );
 
 const jobCard = (job: Job) =>
@@ -49,7 +47,7 @@ const jobCard = (job: Job) =>
     job.id,
     html`<b>کار: ${job.title || "بدون عنوان"}</b> ${jobStatusBadge(job)}`,
     formatDate(job.scheduledAt || job.createdAt),
-    parseNum(job.amount),
+    amountOf(job.amount),
   );
 
 const chargeCard = (

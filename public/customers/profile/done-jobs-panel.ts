@@ -1,6 +1,6 @@
 import { html } from "lit-html";
 import { formatDate } from "../../common/jalali.ts";
-import { faDigits, toman } from "../../common/money.ts";
+import { amountOf, faDigits, toman } from "../../common/money.ts";
 import { newestFirst } from "../../common/order.ts";
 import type { Job } from "../../common/records.ts";
 import { closeSheet } from "../../common/sheets.ts";
@@ -25,7 +25,7 @@ export function openDoneJobsPanel(): void {
 }
 
 const doneJob = (job: Job) => {
-  const amount = Accounting.parseNum(job.amount);
+  const amount = amountOf(job.amount);
   return html`
     <article class="card">
       <div><b>${job.title || "بدون عنوان"}</b> ${jobStatusBadge(job)} ${jobPayBadge(job)}</div>

@@ -1,6 +1,6 @@
 import { html } from "lit-html";
 import { formatDate } from "../../common/jalali.ts";
-import { faDigits, faExact, latinDigits, toman } from "../../common/money.ts";
+import { amountOf, faDigits, faExact, latinDigits, toman } from "../../common/money.ts";
 import { drawSheet } from "../../common/panel.ts";
 import type { Invoice, InvoiceLine, Payment } from "../../common/records.ts";
 import { closeSheet } from "../../common/sheets.ts";
@@ -17,8 +17,6 @@ import { openReceiptsPanel } from "./receipts-panel.ts";
 /** One invoice of the profile: its items, what was paid on it, and everything that can be done with it. */
 
 const SHEET = "invDetailOverlay";
-const { parseNum } = Accounting;
-
 export function showInvoiceDetail(id: string): void {
   const invoice = findInvoice(id);
   if (!invoice) return;
@@ -71,7 +69,7 @@ function sums(invoice: Invoice) {
   const { paid, disc, remain } = invoicePaidDisc(invoice);
   return html`
     <div class="card">
-      <b class="amount">${toman(parseNum(invoice.total))}</b>
+      <b class="amount">${toman(amountOf(invoice.total))}</b>
       <small class="line-sums">پرداختی: ${toman(paid)} · تخفیف: ${toman(disc)} · مانده: ${toman(remain)}</small>
     </div>`;
 }
@@ -84,7 +82,7 @@ const history = (payments: Payment[]) => html`
           ({ date, method, note, amount }) => html`
             <div class="row spread detail-line">
               <small>${formatDate(date)} ${methodLabel(method)}${note ? ` · ${note}` : ""}</small>
-              <span class="amount">${toman(parseNum(amount))}</span>
+              <span class="amount">${toman(amountOf(amount))}</span>
             </div>`,
         )
       : html`<p class="muted">پرداخت ثبتشدهای نیست.</p>`
@@ -97,7 +95,7 @@ export function linkInvoiceJob(id: string): void {
     alert("کاری برای اتصال نیست");
     return;
   }
-  const choices = jobs.map((job, i) => `${i + 1}) ${job.title || "کار"} — ${toman(parseNum(job.amount))}`);
+  const choices = jobs.map((job, i) => `${i + 1}) ${job.title || "کار"} — ${toman(amountOf(job.amount))}`);
   const question = ["شماره کار برای اتصال:", "۰) قطع اتصال", ...choices].join("\n");
   const linked = Accounting.linkedJobId(findInvoice(id));
   const answer = prompt(question, linked ? "0" : "1");

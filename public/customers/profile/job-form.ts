@@ -1,13 +1,13 @@
 import { html } from "lit-html";
 import { type DateSelects, dateField, fillDateSelects, readDateSelects } from "../../common/date-picker.ts";
 import { todayUtc } from "../../common/jalali.ts";
-import { formatNumber, parseNumber } from "../../common/money.ts";
+import { amountOf, formatNumber, parseNumber } from "../../common/money.ts";
 import { drawSheet } from "../../common/panel.ts";
 import { closeSheet } from "../../common/sheets.ts";
 import { setText } from "../../common/texts.ts";
 import { bindAllNumberInputs } from "../../core/money-input.ts";
 import { changeJob } from "../../jobs/change.ts";
-import { amountOf, findJob, OFFERED, type OfferedStatus, STATUSES } from "../../jobs/record.ts";
+import { findJob, OFFERED, type OfferedStatus, STATUSES } from "../../jobs/record.ts";
 import { openPage } from "../../shell/pages.ts";
 import { customer, customerIndex, refresh } from "./page.ts";
 

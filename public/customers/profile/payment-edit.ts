@@ -1,7 +1,7 @@
 import { html } from "lit-html";
 import { todayUtc } from "../../common/jalali.ts";
+import { amountOf } from "../../common/money.ts";
 import { closeSheet } from "../../common/sheets.ts";
-import { Accounting } from "../../core/accounting.ts";
 import { AppTrash } from "../../core/trash.ts";
 import { openDocumentPayment } from "../document-payment.ts";
 import { editPayment, findPayment, tipOf } from "../payments.ts";
@@ -21,7 +21,7 @@ export function openEditPayment(id: string): void {
     amountHint: "مبلغ (تومان)",
     day: todayUtc(),
     dateLabel: "تاریخ (شمسی)",
-    start: { amount: Accounting.parseNum(payment.amount), method, note, date },
+    start: { amount: amountOf(payment.amount), method, note, date },
     noteHint: "توضیح",
     saveLabel: "ذخیره",
     amountMissing: "مبلغ معتبر وارد کنید",

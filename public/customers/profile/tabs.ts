@@ -3,10 +3,9 @@ import { keyed } from "lit-html/directives/keyed.js";
 import { unsafeHTML } from "lit-html/directives/unsafe-html.js";
 import { formatDate } from "../../common/jalali.ts";
 import { onLongPress } from "../../common/long-press.ts";
-import { toman } from "../../common/money.ts";
+import { amountOf, toman } from "../../common/money.ts";
 import { newestFirst } from "../../common/order.ts";
 import type { Invoice, Job, MediaItem, Payment } from "../../common/records.ts";
-import { Accounting } from "../../core/accounting.ts";
 import { viewInvoice } from "../../invoices/builders/open.ts";
 import { findInvoice } from "../../invoices/invoice.ts";
 import { hydrateMediaThumbs, mediaListHtml, openMediaViewer } from "../../media/media-viewer.ts";
@@ -23,8 +22,6 @@ import { manageInvoiceMedia, openEditPayment, openProfileInvCtx } from "./on-dem
 import { customer, customerInvoices, customerJobs, customerPayments, showJobDetail } from "./page.ts";
 
 /** The three lists of the profile: jobs, invoices, payments. */
-
-const { parseNum } = Accounting;
 
 const TABS = { jobs: jobsTab, invoices: invoicesTab, payments: paymentsTab };
 type Tab = keyof typeof TABS;
@@ -64,7 +61,7 @@ function jobsTab() {
 }
 
 const jobRow = (job: Job) => {
-  const amount = parseNum(job.amount);
+  const amount = amountOf(job.amount);
   return html`
     <button class="list-card row spread" type="button" @click=${() => showJobDetail(job.id)}>
       <span class="row-facts">
@@ -95,7 +92,7 @@ const invoiceCard = (invoice: Invoice) => html`
     </div>
     <div class="row spread">
       <small>طرف حساب: ${invoice.customerName || customer().name || "—"}</small>
-      <span class="amount">${toman(parseNum(invoice.total))}</span>
+      <span class="amount">${toman(amountOf(invoice.total))}</span>
     </div>
     ${
       invoice.media?.length
@@ -129,7 +126,7 @@ const paymentRow = (payment: Payment) => html`
   <article class="list-card" @click=${() => openEditPayment(payment.id)}>
     <div class="row spread">
       <span>
-        <b class="amount">${toman(parseNum(payment.amount))}</b>
+        <b class="amount">${toman(amountOf(payment.amount))}</b>
         <span class="status-badge">${methodLabel(payment.method)}</span>
       </span>
       <button class="btn-neutral" type="button">ویرایش</button>
@@ -150,7 +147,7 @@ function allocationHint({ allocations, invoiceId }: Payment): string {
   if (allocations?.length) {
     return allocations
       .filter(({ type }) => type in SHARES)
-      .map(({ type, amount }) => `${SHARES[type]} ${toman(parseNum(amount))}`)
+      .map(({ type, amount }) => `${SHARES[type]} ${toman(amountOf(amount))}`)
       .join("، ");
   }
   if (!invoiceId) return "بدون تخصیص (بستانکار)";
