@@ -31,11 +31,12 @@ export interface RecordList {
   draw(): void;
 }
 
-const byId = <E extends HTMLElement>(id: string) => document.getElementById(id) as E | null;
+/** A control that the screen may lack. */
+const control = <E extends HTMLElement>(id: string) => document.getElementById(id) as E | null;
 
 export function recordList<T>(choice: RecordListChoice<T>): RecordList {
-  const box = byId(choice.box)!;
-  const input = byId<HTMLInputElement>("searchInput");
+  const box = control(choice.box)!;
+  const input = control<HTMLInputElement>("searchInput");
   const sort = rememberedMode(choice.sort);
   const view = rememberedMode(choice.view ?? { key: "", modes: {} });
   const rows = portionedList<T>(box, (item) => choice.row(item, box.dataset.view ?? ""), choice.empty);
@@ -49,9 +50,9 @@ export function recordList<T>(choice: RecordListChoice<T>): RecordList {
     items = choice.items(sort.mode());
   };
   const showModes = () => {
-    const label = byId("sortLabel");
+    const label = control("sortLabel");
     if (label) label.textContent = sort.sign() ?? "";
-    const button = byId("viewToggle");
+    const button = control("viewToggle");
     if (button) button.textContent = view.sign() ?? view.first.sign;
     box.dataset.view = view.sign() === undefined ? view.first.mode : view.mode();
   };
@@ -62,11 +63,11 @@ export function recordList<T>(choice: RecordListChoice<T>): RecordList {
   };
 
   bindSearchBar(input, () => rows.fromStart(found()));
-  byId("sortToggle")?.addEventListener("click", () => {
+  control("sortToggle")?.addEventListener("click", () => {
     sort.next();
     drawFromStart();
   });
-  byId("viewToggle")?.addEventListener("click", () => {
+  control("viewToggle")?.addEventListener("click", () => {
     view.next();
     drawFromStart();
   });
@@ -99,14 +100,14 @@ function rememberedMode({ key, modes }: { key: string; modes: Record<string, str
 }
 
 function bindSearchBar(input: HTMLInputElement | null, search: () => void): void {
-  const bar = byId("searchBar");
+  const bar = control("searchBar");
   if (!bar || !input) return;
   const close = () => {
     bar.hidden = true;
     input.value = "";
     search();
   };
-  byId("searchToggle")?.addEventListener("click", () => {
+  control("searchToggle")?.addEventListener("click", () => {
     if (!bar.hidden) return close();
     bar.hidden = false;
     input.focus();

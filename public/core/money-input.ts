@@ -1,3 +1,4 @@
+import { rewriteTyped } from "../common/dom.ts";
 import { formatNumber, latinDigits, parseNumber } from "../common/money.ts";
 import { publish } from "../common/publish.ts";
 
@@ -44,17 +45,8 @@ export function bindNumberInput(input: HTMLInputElement | null | undefined): voi
   input.type = "text";
   input.inputMode = "numeric";
   input.addEventListener("input", () => {
-    const { value, selectionStart } = input;
     // a Persian keyboard types Persian digits
-    const grouped = formatNumber(latinDigits(value));
-    if (grouped === value) return;
-    input.value = grouped;
-    const caret = Math.max(0, (selectionStart ?? value.length) + grouped.length - value.length);
-    try {
-      input.setSelectionRange(caret, caret);
-    } catch {
-      // some kinds of field take no caret position
-    }
+    rewriteTyped(input, formatNumber(latinDigits(input.value)));
   });
   input.addEventListener("blur", () => {
     if (!isPhoneLike(input)) input.value = formatNumber(latinDigits(input.value));

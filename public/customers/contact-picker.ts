@@ -1,5 +1,6 @@
 import { html } from "lit-html";
 import { live } from "lit-html/directives/live.js";
+import { byId, isTicked } from "../common/dom.ts";
 import { portionedList } from "../common/portions.ts";
 import { closeSheet, openSheet } from "../common/sheets.ts";
 import type { Contact } from "./vcard.ts";
@@ -13,8 +14,7 @@ let chosen = new Set<Contact>();
 let confirmed: (contacts: Contact[]) => void = () => {};
 let rows: ReturnType<typeof portionedList<Contact>> | null = null;
 
-const element = (id: string) => document.getElementById(id)!;
-const search = () => element("contactPickSearch") as HTMLInputElement;
+const search = () => byId<HTMLInputElement>("contactPickSearch");
 
 export function showContactPicker(contacts: Contact[], add: (contacts: Contact[]) => void): void {
   rows ??= bind();
@@ -28,16 +28,16 @@ export function showContactPicker(contacts: Contact[], add: (contacts: Contact[]
 
 function bind() {
   search().oninput = filterContactPick;
-  element("contactPickAll").onclick = toggleAllContactPick;
-  element("contactPickConfirm").onclick = confirmContactPick;
-  element("contactPickCancel").onclick = () => closeSheet(OVERLAY);
-  const box = element("contactPickList");
+  byId("contactPickAll").onclick = toggleAllContactPick;
+  byId("contactPickConfirm").onclick = confirmContactPick;
+  byId("contactPickCancel").onclick = () => closeSheet(OVERLAY);
+  const box = byId("contactPickList");
   return portionedList<Contact>(box, row, () => html`<p class="empty">موردی نیست</p>`, box);
 }
 
 const row = (contact: Contact) => html`<label class="list-card contact-row">
   <input type="checkbox" .checked=${live(chosen.has(contact))} @change=${(event: Event) => {
-    if ((event.target as HTMLInputElement).checked) chosen.add(contact);
+    if (isTicked(event)) chosen.add(contact);
     else chosen.delete(contact);
   }}>
   <span class="who"><b>${contact.name}</b><small><bdi>${contact.phone || "—"}</bdi></small></span>

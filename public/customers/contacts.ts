@@ -1,3 +1,4 @@
+import { byId } from "../common/dom.ts";
 import { downloadText } from "../common/download.ts";
 import type { Customer } from "../common/records.ts";
 import { NativeIO } from "../media/native-io.ts";
@@ -13,7 +14,7 @@ let redraw = () => {};
 
 export function bindContacts(changed: () => void): void {
   redraw = changed;
-  const files = document.getElementById("vcardFileInput") as HTMLInputElement;
+  const files = byId<HTMLInputElement>("vcardFileInput");
   files.onchange = async () => {
     const chosen = [...(files.files ?? [])];
     files.value = "";
@@ -25,7 +26,7 @@ export async function importFromContacts(): Promise<void> {
   const found = await readPhoneContacts();
   if (!found) {
     const question = "دسترسی مستقیم به مخاطبین فعال نشد. فایل vCard مخاطبین را انتخاب کنید؟";
-    if (confirm(question)) document.getElementById("vcardFileInput")!.click();
+    if (confirm(question)) byId("vcardFileInput").click();
   } else if ("message" in found) alert(found.message);
   else if (!found.length) alert("مخاطبی پیدا نشد.");
   else showContactPicker(found, applySelectedContacts);

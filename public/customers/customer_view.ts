@@ -1,3 +1,4 @@
+import { byId } from "../common/dom.ts";
 import { publish } from "../common/publish.ts";
 import { openPage } from "../shell/pages.ts";
 import { startScreen } from "../shell/screen.ts";
@@ -23,7 +24,7 @@ function start(): void {
     newPaymentBtn: openPaymentForm,
   };
   for (const [id, action] of Object.entries(buttons)) {
-    document.getElementById(id)!.onclick = () => action();
+    byId(id).onclick = () => action();
   }
   bindTabs();
   for (const draw of [renderHeader, renderSummary, renderTab]) onRefresh(draw);

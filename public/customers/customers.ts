@@ -1,3 +1,4 @@
+import { byId } from "../common/dom.ts";
 import { takeText } from "../common/texts.ts";
 import { startScreen } from "../shell/screen.ts";
 import { bindList, loadCustomers, loadSheets } from "./list.ts";
@@ -13,7 +14,7 @@ startScreen(() => {
     exportAll: "exportAllVCard",
   } as const;
   for (const [id, action] of Object.entries(buttons)) {
-    document.getElementById(id)!.onclick = async () => (await loadSheets())[action]();
+    byId(id).onclick = async () => (await loadSheets())[action]();
   }
   setTimeout(loadSheets, 100);
 

@@ -1,5 +1,6 @@
 import { html } from "lit-html";
 import { type DateSelects, dateField, fillDateSelects, readDateSelects } from "../common/date-picker.ts";
+import { byId, isTicked } from "../common/dom.ts";
 import { formatNumber, parseNumber } from "../common/money.ts";
 import { drawSheet } from "../common/panel.ts";
 import { closeSheet } from "../common/sheets.ts";
@@ -68,12 +69,11 @@ export function openDocumentPayment(choice: DocumentPayment): () => void {
     rest: "partial" as PaymentEntry["rest"],
     proofImage: start.proofImage ?? null,
   };
-  const field = <E extends HTMLElement = HTMLInputElement>(name: string) =>
-    document.getElementById(prefix + name) as unknown as E;
+  const field = <E extends HTMLElement = HTMLInputElement>(name: string) => byId<E>(prefix + name);
 
   const toggleFull = (event: Event) => {
     const amount = field("Amount");
-    state.full = state.locked = (event.target as HTMLInputElement).checked;
+    state.full = state.locked = isTicked(event);
     if (state.full) {
       state.amount = filled;
       amount.value = shown;

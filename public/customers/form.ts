@@ -1,5 +1,6 @@
 import { html, render } from "lit-html";
 import { live } from "lit-html/directives/live.js";
+import { byId, typedIn } from "../common/dom.ts";
 import { newId, sameId, takenIn } from "../common/ids.ts";
 import type { Customer } from "../common/records.ts";
 import { closeSheet, openSheet } from "../common/sheets.ts";
@@ -14,18 +15,17 @@ const OVERLAY = "customerOverlay";
 let edited: Customer | null = null;
 let phones: string[] = [""];
 
-const element = (id: string) => document.getElementById(id)!;
-const field = (id: string) => element(id) as HTMLInputElement;
+const field = (id: string) => byId<HTMLInputElement>(id);
 
 export function bindForm(saved: () => void): void {
-  element(OVERLAY)
+  byId(OVERLAY)
     .querySelector("form")!
     .addEventListener("submit", (event) => {
       event.preventDefault();
       if (saveCustomer()) saved();
     });
-  element("cancelCustomer").onclick = () => closeSheet(OVERLAY);
-  element("addCustomerPhone").onclick = addCustomerPhoneRow;
+  byId("cancelCustomer").onclick = () => closeSheet(OVERLAY);
+  byId("addCustomerPhone").onclick = addCustomerPhoneRow;
   bindPhoto();
 }
 
@@ -34,7 +34,7 @@ export const editCustomer = (customer: Customer): void => openForm(customer, "و
 
 function openForm(customer: Customer | null, title: string): void {
   edited = customer;
-  element("customerFormTitle").textContent = title;
+  byId("customerFormTitle").textContent = title;
   field("customerName").value = customer?.name ?? "";
   field("customerAlias").value = customer?.alias || customer?.lastAlias || "";
   field("customerAddress").value = customer?.address ?? "";
@@ -42,7 +42,7 @@ function openForm(customer: Customer | null, title: string): void {
   renderCustomerPhoneRows(customer ? getCustomerPhonesArr(customer) : []);
   showPhoto(customer?.image || null);
   openSheet(OVERLAY);
-  element(OVERLAY).querySelector(".sheet-body")!.scrollTop = 0;
+  byId(OVERLAY).querySelector(".sheet-body")!.scrollTop = 0;
 }
 
 function renderCustomerPhoneRows(numbers: string[]): void {
@@ -51,17 +51,17 @@ function renderCustomerPhoneRows(numbers: string[]): void {
     phones.map(
       (number, i) => html`<div class="row phone-row">
         <input type="tel" maxlength="15" placeholder="09xxxxxxxxx" data-no-format="1" autocomplete="off"
-          .value=${live(number)} @input=${(event: Event) => (phones[i] = (event.target as HTMLInputElement).value)}>
+          .value=${live(number)} @input=${(event: Event) => (phones[i] = typedIn(event))}>
         <button type="button" class="btn-danger" @click=${() => renderCustomerPhoneRows(phones.filter((_, at) => at !== i))}>حذف</button>
       </div>`,
     ),
-    element("customerPhonesBox"),
+    byId("customerPhonesBox"),
   );
 }
 
 function addCustomerPhoneRow(): void {
   renderCustomerPhoneRows([...phones, ""]);
-  element("customerPhonesBox").querySelector<HTMLElement>(".phone-row:last-of-type input")?.focus();
+  byId("customerPhonesBox").querySelector<HTMLElement>(".phone-row:last-of-type input")?.focus();
 }
 
 const collectCustomerPhones = () => phones.map((number) => number.replace(/\s/g, "")).filter(Boolean);

@@ -1,4 +1,5 @@
 import { html, nothing, type TemplateResult } from "lit-html";
+import { byId } from "../common/dom.ts";
 import { recordList } from "../common/record-list.ts";
 import type { Customer } from "../common/records.ts";
 import { setText } from "../common/texts.ts";
@@ -27,8 +28,6 @@ const customerOf = (key: Key): Customer | undefined => customers()[positionOf(ke
 let selected: Set<Key> | null = null;
 let menuKey: Key = "";
 let list: { draw(): void };
-
-const element = (id: string) => document.getElementById(id)!;
 
 export const loadCustomers = (): void => list.draw();
 
@@ -74,13 +73,13 @@ export function bindList(): void {
         customers().length ? "نتیجهای پیدا نشد." : "هنوز مشتری ثبت نکردی. با دکمهٔ «مشتری جدید» شروع کن."
       }</p>`,
   });
-  element("contextMenu").addEventListener("click", chooseFromMenu);
-  element("exportSelected").onclick = async () => {
+  byId("contextMenu").addEventListener("click", chooseFromMenu);
+  byId("exportSelected").onclick = async () => {
     const chosen = [...(selected ?? [])].map(customerOf).filter((customer) => !!customer);
     if ((await loadSheets()).exportSelectedVCard(chosen)) exitSelectMode();
   };
-  element("bulkDelete").onclick = bulkDelete;
-  element("exitSelect").onclick = exitSelectMode;
+  byId("bulkDelete").onclick = bulkDelete;
+  byId("exitSelect").onclick = exitSelectMode;
 }
 
 const holds = (text: string | undefined, query: string) =>
@@ -131,14 +130,14 @@ function viewCustomer(key: Key): void {
 function openContextMenu(key: Key, { x, y }: { x: number; y: number }): void {
   if (selected) return;
   menuKey = key;
-  placeContextMenu(element("contextMenu"), x, y);
+  placeContextMenu(byId("contextMenu"), x, y);
 }
 
 function chooseFromMenu(event: Event): void {
   const action = (event.target as Element).closest<HTMLElement>("[data-action]")?.dataset.action;
   const customer = customerOf(menuKey);
   if (!action || !customer) return;
-  element("contextMenu").style.display = "none";
+  byId("contextMenu").style.display = "none";
   if (action === "profile") viewCustomer(menuKey);
   if (action === "select") enterSelectMode(menuKey);
   if (action === "favorite") toggleFavorite(customer);
@@ -194,8 +193,8 @@ function toggleSelect(key: Key): void {
 }
 
 function showSelection(): void {
-  element("bulkBar").hidden = !selected;
-  element("bottomButtons").hidden = !!selected;
-  element("bulkCount").textContent = selected?.size ? `${selected.size} انتخابشده` : "انتخاب کنید";
+  byId("bulkBar").hidden = !selected;
+  byId("bottomButtons").hidden = !!selected;
+  byId("bulkCount").textContent = selected?.size ? `${selected.size} انتخابشده` : "انتخاب کنید";
   loadCustomers();
 }

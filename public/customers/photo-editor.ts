@@ -1,3 +1,4 @@
+import { byId } from "../common/dom.ts";
 import { closeSheet, openSheet } from "../common/sheets.ts";
 import { editRoundPhoto } from "../media/round-photo.ts";
 import { fitScale } from "../media/transform/placement.ts";
@@ -8,8 +9,7 @@ import { fitScale } from "../media/transform/placement.ts";
 let pending: string | null = null;
 
 const FULLSCREEN = "customerPhotoFullscreen";
-const element = (id: string) => document.getElementById(id)!;
-const picture = (id: string) => element(id) as HTMLImageElement;
+const picture = (id: string) => byId<HTMLImageElement>(id);
 
 export const pendingPhoto = (): string | null => pending;
 
@@ -20,7 +20,7 @@ export function showPhoto(photo: string | null): void {
   if (photo) preview.src = photo;
   else preview.removeAttribute("src");
   preview.hidden = !photo;
-  element("customerPhotoPlaceholder").hidden = !!photo;
+  byId("customerPhotoPlaceholder").hidden = !!photo;
 }
 
 function setPendingPhoto(photo: string): void {
@@ -29,17 +29,17 @@ function setPendingPhoto(photo: string): void {
 }
 
 export function bindPhoto(): void {
-  const input = element("customerImageInput") as HTMLInputElement;
-  element("pickCustomerPhoto").onclick = () => input.click();
+  const input = byId<HTMLInputElement>("customerImageInput");
+  byId("pickCustomerPhoto").onclick = () => input.click();
   input.onchange = () => {
     const file = input.files?.[0];
     // emptied at once, so that the same file can be chosen again
     input.value = "";
     if (file) void openCustomerPhotoEditor(file);
   };
-  element("removeCustomerPhoto").onclick = () => setPendingPhoto("");
-  element("customerAvatar").onclick = openCustomerPhotoFullscreen;
-  element("closeCustomerPhoto").onclick = () => closeSheet(FULLSCREEN);
+  byId("removeCustomerPhoto").onclick = () => setPendingPhoto("");
+  byId("customerAvatar").onclick = openCustomerPhotoFullscreen;
+  byId("closeCustomerPhoto").onclick = () => closeSheet(FULLSCREEN);
 }
 
 const openCustomerPhotoEditor = (file: File) =>

@@ -1,4 +1,5 @@
 import { render as draw, html } from "lit-html";
+import { byId } from "../common/dom.ts";
 import { faDigits } from "../common/money.ts";
 import { closeSheet, openSheet } from "../common/sheets.ts";
 import type { JobAmountProposal, LinkChoice } from "../core/accounting.ts";
@@ -41,7 +42,7 @@ export function askJobAmount(
   question: JobAmountQuestion,
   answered: (choice: LinkChoice, left: boolean) => void,
 ): void {
-  const element = document.getElementById("jobRaiseSheet")!;
+  const element = byId("jobRaiseSheet");
   document.body.append(element);
   const { title, about, options } = question;
   let choice: LinkChoice | null = null;

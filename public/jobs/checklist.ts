@@ -1,5 +1,6 @@
 import { html, type TemplateResult } from "lit-html";
 import { live } from "lit-html/directives/live.js";
+import { typedIn } from "../common/dom.ts";
 
 export type ChecklistItem = { text: string; done: boolean };
 
@@ -22,7 +23,7 @@ export function checklistEditor(items: ChecklistItem[], redraw: () => void): Tem
         <input type="checkbox" aria-label="انجام شد" .checked=${live(item.done)}
           @change=${changed(() => (item.done = !item.done))}>
         <input name="checkText" class=${item.done ? "struck" : ""} placeholder="شرح بخش کار" aria-label="شرح بخش کار"
-          .value=${live(item.text)} @input=${(event: Event) => (item.text = (event.target as HTMLInputElement).value)}>
+          .value=${live(item.text)} @input=${(event: Event) => (item.text = typedIn(event))}>
         <button class="btn-danger" type="button" @click=${changed(() => items.splice(i, 1))}>حذف</button>
       </div>`,
     )}

@@ -1,5 +1,6 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { live } from "lit-html/directives/live.js";
+import { typedIn } from "../common/dom.ts";
 import type { Customer } from "../common/records.ts";
 import { findCustomerByPhone, suggestCustomers } from "../customers/lookup.ts";
 
@@ -36,12 +37,12 @@ export function customerFields(
   const offer = (event: Event) => {
     fields.pickedId = null;
     state.hint = null;
-    fields.customerName = (event.target as HTMLInputElement).value;
+    fields.customerName = typedIn(event);
     state.offered = suggestCustomers(fields.customerName);
     redraw();
   };
   const phoneTyped = (event: Event) => {
-    fields.customerPhone = (event.target as HTMLInputElement).value;
+    fields.customerPhone = typedIn(event);
     state.hint = phoneHint(fields.customerPhone);
     redraw();
   };

@@ -1,6 +1,7 @@
 import { html, type TemplateResult } from "lit-html";
 import { live } from "lit-html/directives/live.js";
 import { fillDateSelects, readDateSelects } from "../common/date-picker.ts";
+import { typedIn } from "../common/dom.ts";
 import { todayLocal } from "../common/jalali.ts";
 import { hasWebPosition, webPosition } from "../common/position.ts";
 import type { Job } from "../common/records.ts";
@@ -17,8 +18,6 @@ const buttons = (save: () => void, close: () => void): TemplateResult => html`
   <button class="btn-primary" type="button" @click=${save}>ذخیره</button>
   <button class="btn-neutral" type="button" @click=${close}>انصراف</button>`;
 
-const textOf = (event: Event) => (event.target as HTMLInputElement).value;
-
 // customer and title
 
 let customer: CustomerFields & { title: string };
@@ -28,7 +27,7 @@ const customerSheet = drawnSheet("jobCustomerSheet", () => ({
   title: "ویرایش مشتری و عنوان",
   body: html`
     <label class="field"><span class="field-label">عنوان کار</span>
-      <input name="title" .value=${live(customer.title)} @input=${(event: Event) => (customer.title = textOf(event))}></label>
+      <input name="title" .value=${live(customer.title)} @input=${(event: Event) => (customer.title = typedIn(event))}></label>
     <div class="field"><span class="field-label">مشتری</span>
       ${customerFields(customer, suggestions, customerSheet.draw)}</div>`,
   actions: buttons(saveJobEditCustomer, customerSheet.close),
@@ -136,7 +135,7 @@ const addressSheet = drawnSheet("jobAddressSheet", () => ({
   title: "آدرس / محل کار",
   body: html`
     <div class="field"><input name="address" placeholder="آدرس متنی (خیابان، پلاک، …)" aria-label="آدرس"
-      .value=${live(place.address)} @input=${(event: Event) => (place.address = textOf(event))}></div>
+      .value=${live(place.address)} @input=${(event: Event) => (place.address = typedIn(event))}></div>
     <button class="btn-neutral wide" type="button" @click=${jobProfileGetLocation}>📍 موقعیت فعلی</button>
     <p class="muted">${hint}</p>`,
   actions: buttons(saveJobEditAddress, addressSheet.close),

@@ -1,6 +1,7 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { live } from "lit-html/directives/live.js";
 import { ref } from "lit-html/directives/ref.js";
+import { typedIn } from "../common/dom.ts";
 import { faDigits, formatNumber, parseNumber, toman } from "../common/money.ts";
 import type { Job, Worker } from "../common/records.ts";
 import { tenths } from "../workers/attendance.ts";
@@ -17,7 +18,7 @@ export function fixedPayArea(job: Job, worker: Worker, row: WorkerRow, form: Wor
   const field = (placeholder: string) => html`<div class="stack">
     <input class="money-input" name="fixedAmount" inputmode="numeric" placeholder=${placeholder} aria-label=${placeholder}
       .value=${live(formatNumber(row.amount))} ${ref(focusNew)}
-      @input=${(event: Event) => (row.amount = parseNumber((event.target as HTMLInputElement).value))}>
+      @input=${(event: Event) => (row.amount = parseNumber(typedIn(event)))}>
     <button class="btn-accent" type="button" @click=${store}>ثبت مبلغ ثابت</button></div>`;
   const show = (change: Partial<WorkerRow>) => () => {
     Object.assign(row, change);

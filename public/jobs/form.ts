@@ -1,6 +1,7 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { live } from "lit-html/directives/live.js";
 import { fillDateSelects, readDateSelects } from "../common/date-picker.ts";
+import { typedIn } from "../common/dom.ts";
 import { todayLocal } from "../common/jalali.ts";
 import { formatNumber } from "../common/money.ts";
 import type { Customer } from "../common/records.ts";
@@ -55,7 +56,7 @@ function startDate(): string {
 function fields(): TemplateResult {
   const { kind } = draft;
   const typed = (field: "title" | "address" | "description") => (event: Event) => {
-    draft[field] = (event.target as HTMLInputElement).value;
+    draft[field] = typedIn(event);
   };
   const title = kind === "job" ? "عنوان کار *" : "عنوان نوبت *";
   return html`
@@ -83,7 +84,7 @@ function fields(): TemplateResult {
 function price(): TemplateResult {
   const { contractPrice } = draft;
   const amountTyped = (event: Event) => {
-    draft.amount = (event.target as HTMLInputElement).value;
+    draft.amount = typedIn(event);
   };
   const toggleContractPrice = () => {
     draft.contractPrice = !contractPrice;
@@ -101,7 +102,7 @@ function price(): TemplateResult {
 function statusSelect(): TemplateResult {
   const look = STATUSES[draft.status];
   const choose = (event: Event) => {
-    draft.status = (event.target as HTMLSelectElement).value as OfferedStatus;
+    draft.status = typedIn(event) as OfferedStatus;
     sheet.draw();
   };
   return html`<select id="jobStatus" class="status-select" ?disabled=${draft.kind === "appointment"}

@@ -1,4 +1,5 @@
 import { html, type TemplateResult } from "lit-html";
+import { byId } from "../common/dom.ts";
 import { isRealCustomer, sameId } from "../common/ids.ts";
 import { amountOf, faDigits, readNumber } from "../common/money.ts";
 import { newestFirst } from "../common/order.ts";
@@ -65,7 +66,7 @@ const picker = drawnSheet("invoicePicker", () => ({
 
 function openInvoicePicker(job: Job): void {
   picker.open();
-  const box = document.getElementById("invoicesToLink")!;
+  const box = byId("invoicesToLink");
   const row = (invoice: Invoice) => {
     const linked = Accounting.linkedJobId(invoice);
     const mark = linked && (linked === String(job.id) ? "همین کار" : "کار دیگر");

@@ -1,3 +1,4 @@
+import { byId } from "../common/dom.ts";
 import { setText, takeText } from "../common/texts.ts";
 import { giveCustomersIds } from "../customers/lookup.ts";
 import { openPage } from "../shell/pages.ts";
@@ -13,8 +14,8 @@ startScreen(() => {
   const address = new URLSearchParams(location.search);
   const filter = address.get("filter");
   startList(isFilter(filter) ? filter : "all");
-  document.getElementById("newJob")!.onclick = () => openNewJob();
-  document.getElementById("backHome")!.onclick = () => openPage("app");
+  byId("newJob").onclick = () => openNewJob();
+  byId("backHome").onclick = () => openPage("app");
   followAddress(address);
   setTimeout(loadSheets, 100);
 });

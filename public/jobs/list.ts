@@ -1,4 +1,5 @@
 import { html, nothing, type TemplateResult } from "lit-html";
+import { byId } from "../common/dom.ts";
 import { amountOf } from "../common/money.ts";
 import { recordList } from "../common/record-list.ts";
 import type { Job } from "../common/records.ts";
@@ -24,7 +25,7 @@ export function startList(first: JobFilter): void {
   });
   redraw.list = list.draw;
 
-  const chips = document.getElementById("jobFilters")!;
+  const chips = byId("jobFilters");
   const setFilter = (chosen: JobFilter) => {
     filter = chosen;
     for (const chip of chips.querySelectorAll<HTMLElement>(".chip")) {

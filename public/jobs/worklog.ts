@@ -3,6 +3,7 @@ import { keyed } from "lit-html/directives/keyed.js";
 import { live } from "lit-html/directives/live.js";
 import { ref } from "lit-html/directives/ref.js";
 import { type DateSelects, fillDateSelects, readDateSelects } from "../common/date-picker.ts";
+import { typedIn } from "../common/dom.ts";
 import { formatIsoFa, todayLocal } from "../common/jalali.ts";
 import { newestFirst } from "../common/order.ts";
 import type { Job, WorkDay, WorkDayAssignment, Worker } from "../common/records.ts";
@@ -53,8 +54,6 @@ function startForm(job: Job): void {
   if (sameOpening) form.note = note;
   formOf = wanted;
 }
-
-const typedIn = (event: Event) => (event.target as HTMLInputElement).value;
 
 // dates
 

@@ -1,5 +1,6 @@
 import { publish } from "../common/publish.ts";
 import type { CatalogFolder, MediaItem } from "../common/records.ts";
+import { setText } from "../common/texts.ts";
 import { AppDB } from "../core/db.ts";
 import { type MediaMeta, PelmaroMedia } from "./media-store.ts";
 import {
@@ -207,19 +208,12 @@ export function safeSaveCategories(folders: readonly CatalogFolder[]): boolean {
 
 /** Writes a value under a key of its own: a text as it is, anything else as JSON. */
 export function safeLocalSet(key: string, value: unknown): boolean {
-  if (typeof value === "string" ? setText(key, value) : AppDB.setQuiet(key, value)) return true;
+  const stored = typeof value === "string" ? setText(key, value) : AppDB.setQuiet(key, value);
+  // the page may have read a record there before
+  if (typeof value === "string") AppDB.invalidate(key);
+  if (stored) return true;
   alert("ذخیره نشد — فضای حافظه پر است.");
   return false;
-}
-
-function setText(key: string, text: string): boolean {
-  try {
-    localStorage.setItem(key, text);
-    AppDB.invalidate(key);
-    return true;
-  } catch {
-    return false;
-  }
 }
 
 export const DEFAULT_FOLDER_ICON = `data:image/svg+xml,${encodeURIComponent(

@@ -2,6 +2,7 @@ import { phonePlugins } from "../common/phone.ts";
 import { publish } from "../common/publish.ts";
 import type { CatalogFolder } from "../common/records.ts";
 import { closeSheet } from "../common/sheets.ts";
+import { getText, setText, takeText } from "../common/texts.ts";
 import { AppDB } from "../core/db.ts";
 import { hideContextMenu } from "./context-menu.ts";
 import { currentPage, isShipped } from "./pages.ts";
@@ -57,7 +58,7 @@ const thisScreen = () => `${currentPage()}.html`;
 
 function loadStack(): string[] {
   try {
-    const stored = JSON.parse(localStorage.getItem(STACK_KEY) ?? "[]");
+    const stored = JSON.parse(getText(STACK_KEY, "[]"));
     return Array.isArray(stored)
       ? stored.filter((entry) => typeof entry === "string" && /\.html$/i.test(entry))
       : [];
@@ -67,11 +68,7 @@ function loadStack(): string[] {
 }
 
 function saveStack(stack: string[]): void {
-  try {
-    localStorage.setItem(STACK_KEY, JSON.stringify(stack.slice(-MAX_STACK)));
-  } catch {
-    // a full store does not hold the user on the page
-  }
+  setText(STACK_KEY, JSON.stringify(stack.slice(-MAX_STACK)));
 }
 
 /** Puts the screen on the list; a return to an earlier screen forgets what came after it. */
@@ -186,17 +183,13 @@ function closeOpenParts(): boolean {
 
 /** Moves the catalogue's open folder one level up; false when the list already stood at its root. */
 function folderUp(): boolean {
-  const open = localStorage.getItem("openFolder");
-  if (!open || open === "root") {
-    localStorage.removeItem("openFolder");
-    return false;
-  }
-  const space = localStorage.getItem("openFolderSpace") || localStorage.getItem("wageSpace") || "main";
+  const open = takeText("openFolder");
+  if (!open || open === "root") return false;
+  const space = getText("openFolderSpace") || getText("wageSpace");
   const own = space === "mine" && AppDB.get("userCategories");
   const folders = Array.isArray(own) ? (own as CatalogFolder[]) : AppDB.list<CatalogFolder>("categories");
   const parent = folders.find((folder) => String(folder?.id) === open)?.parentId;
-  if (parent) localStorage.setItem("openFolder", String(parent));
-  else localStorage.removeItem("openFolder");
+  if (parent) setText("openFolder", String(parent));
   return true;
 }
 

@@ -1,3 +1,4 @@
+import { byId } from "../common/dom.ts";
 import { publish } from "../common/publish.ts";
 import { openPage } from "./pages.ts";
 import { startScreen } from "./screen.ts";
@@ -14,6 +15,6 @@ publish("contactGoBack", contactGoBack);
 startScreen(() => {
   showSupport();
   for (const id of ["contactBackTop", "contactBack"]) {
-    document.getElementById(id)!.onclick = contactGoBack;
+    byId(id).onclick = contactGoBack;
   }
 });

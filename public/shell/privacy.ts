@@ -1,7 +1,8 @@
+import { byId } from "../common/dom.ts";
 import "../core/app-mode.ts";
 import { BackNav } from "./back-nav.ts";
 import { startScreen } from "./screen.ts";
 
 startScreen(() => {
-  document.getElementById("privacyBack")!.onclick = () => BackNav.goBack();
+  byId("privacyBack").onclick = () => BackNav.goBack();
 });

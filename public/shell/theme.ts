@@ -1,5 +1,6 @@
 import { nothing, render } from "lit-html";
 import { publish, published } from "../common/publish.ts";
+import { getText, setText } from "../common/texts.ts";
 import { THEMES, type ThemeId } from "./palette.ts";
 import { themeLayer } from "./theme-layer.ts";
 
@@ -19,32 +20,16 @@ let layerText = { look: "", text: "" };
 
 const isTheme = (id: unknown): id is ThemeId => (THEMES as readonly unknown[]).includes(id);
 
-function read(key: string): string | null {
-  try {
-    return localStorage.getItem(key);
-  } catch {
-    return null;
-  }
-}
-
-function write(key: string, value: string): void {
-  try {
-    localStorage.setItem(key, value);
-  } catch {
-    // the look then holds for this page alone
-  }
-}
-
 function get(): ThemeId {
-  const stored = read(THEME_KEY);
+  const stored = getText(THEME_KEY);
   if (isTheme(stored)) return stored;
-  write(THEME_KEY, "pro");
+  setText(THEME_KEY, "pro");
   return "pro";
 }
 
 function isDay(): boolean {
-  const stored = read(DAY_KEY);
-  if (stored !== "0" && stored !== "1") write(DAY_KEY, "0");
+  const stored = getText(DAY_KEY);
+  if (stored !== "0" && stored !== "1") setText(DAY_KEY, "0");
   return stored === "1";
 }
 
@@ -89,12 +74,12 @@ function writeLayer(id: ThemeId, day: boolean): void {
 }
 
 function set(id: string): void {
-  write(THEME_KEY, isTheme(id) ? id : "pro");
+  setText(THEME_KEY, isTheme(id) ? id : "pro");
   apply(true);
 }
 
 function setDay(on: boolean): void {
-  write(DAY_KEY, on ? "1" : "0");
+  setText(DAY_KEY, on ? "1" : "0");
   apply(true);
 }
 

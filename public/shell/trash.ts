@@ -1,4 +1,5 @@
 import { html, render } from "lit-html";
+import { byId } from "../common/dom.ts";
 import { AppTrash, type TrashEntry } from "../core/trash.ts";
 import { BackNav } from "./back-nav.ts";
 import { startScreen } from "./screen.ts";
@@ -20,7 +21,7 @@ function draw(): void {
   AppTrash.clean();
   const entries = AppTrash.list();
   const cards = entries.length ? entries.map(card) : html`<p class="empty">سطل خالی است</p>`;
-  render(cards, document.getElementById("list")!);
+  render(cards, byId("list"));
 }
 
 const card = (entry: TrashEntry) => html`
@@ -54,6 +55,6 @@ function removeForGood({ id }: TrashEntry): void {
 }
 
 startScreen(() => {
-  document.getElementById("backButton")!.onclick = () => BackNav.goBack();
+  byId("backButton").onclick = () => BackNav.goBack();
   draw();
 });

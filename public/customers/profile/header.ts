@@ -1,4 +1,5 @@
 import { html, render } from "lit-html";
+import { byId } from "../../common/dom.ts";
 import { latinDigits } from "../../common/money.ts";
 import { pictureAddress } from "../../common/picture-address.ts";
 import { closeSheet, openSheet } from "../../common/sheets.ts";
@@ -33,7 +34,7 @@ export function renderHeader(): void {
         ${address ? html`<p>📍 ${address}</p>` : ""}
         ${notes ? html`<p class="profile-notes muted">${notes}</p>` : ""}
       </div>`,
-    document.getElementById("profileHeader")!,
+    byId("profileHeader"),
   );
 }
 
@@ -62,7 +63,7 @@ export function editCustomer(): void {
 export function openCustomerProfilePhoto(): void {
   const picture = pictureAddress(customer().image);
   if (!picture) return;
-  const layer = document.getElementById("cvPhotoFullscreen")!;
+  const layer = byId("cvPhotoFullscreen");
   render(
     html`
       <button class="icon-btn" type="button" aria-label="بستن" @click=${() => closeSheet(layer)}>×</button>

@@ -1,4 +1,5 @@
 import { html, render } from "lit-html";
+import { byId } from "../../common/dom.ts";
 import { editInvoice, viewInvoice } from "../../invoices/builders/open.ts";
 import { hideContextMenu, placeContextMenu } from "../../shell/context-menu.ts";
 import { deleteInvoice, linkInvoiceJob, showInvoiceDetail } from "./invoice-detail.ts";
@@ -26,7 +27,7 @@ const ACTIONS: { label: string; run(id: string): void; danger?: true }[] = [
 ];
 
 export function openProfileInvCtx(id: string, x: number, y: number): void {
-  const menu = document.getElementById("invCtxMenu")!;
+  const menu = byId("invCtxMenu");
   render(
     ACTIONS.map(
       ({ label, run, danger }) => html`<button

@@ -1,5 +1,6 @@
 import { html } from "lit-html";
 import { type DateSelects, dateField, fillDateSelects, readDateSelects } from "../../common/date-picker.ts";
+import { byId } from "../../common/dom.ts";
 import { todayUtc } from "../../common/jalali.ts";
 import { amountOf, formatNumber, parseNumber } from "../../common/money.ts";
 import { drawSheet } from "../../common/panel.ts";
@@ -25,22 +26,19 @@ const SHEET = "jobOverlay";
 const DATE: DateSelects = ["jobJYear", "jobJMonth", "jobJDay"];
 const CHOICES = OFFERED.filter((status) => status !== "inprogress");
 
-const field = <E extends HTMLElement = HTMLInputElement>(id: string) =>
-  document.getElementById(id) as unknown as E;
-
 export function editJob(id: string): void {
   const job = findJob(id);
   if (!job) return;
   const shownAmount = formatNumber(Math.round(amountOf(job.amount)) || "");
   const save = () => {
-    const title = field("jobTitle").value.trim();
+    const title = byId<HTMLInputElement>("jobTitle").value.trim();
     if (!title) return alert("عنوان کار را وارد کنید");
-    const amount = field("jobAmount").value;
-    const status = field<HTMLSelectElement>("jobStatus").value as OfferedStatus;
+    const amount = byId<HTMLInputElement>("jobAmount").value;
+    const status = byId<HTMLSelectElement>("jobStatus").value as OfferedStatus;
     const date = readDateSelects(DATE);
     const saved = changeJob(id, (stored) => {
       Object.assign(stored, { title, status, scheduledAt: date });
-      stored.description = field("jobDescription").value.trim();
+      stored.description = byId<HTMLInputElement>("jobDescription").value.trim();
       // an untouched field shows whole toman of what may be stored otherwise
       if (amount !== shownAmount) stored.amount = parseNumber(amount);
       stored.completedAt = status === "done" ? date : null;
@@ -84,7 +82,7 @@ export function editJob(id: string): void {
       <button class="btn-primary" type="button" @click=${save}>ذخیره</button>
       <button class="btn-neutral" type="button" @click=${() => closeSheet(SHEET)}>انصراف</button>`,
   );
-  const status = field<HTMLSelectElement>("jobStatus");
+  const status = byId<HTMLSelectElement>("jobStatus");
   status.value = CHOICES.find((choice) => choice === job.status) ?? "todo";
   styleJobStatusSelect(status);
   fillDateSelects(DATE, (job.scheduledAt || job.completedAt || todayUtc()).slice(0, 10));

@@ -1,4 +1,5 @@
 import { html } from "lit-html";
+import { byId } from "../../common/dom.ts";
 import { parseNumber, toman } from "../../common/money.ts";
 import { drawSheet } from "../../common/panel.ts";
 import type { MediaItem } from "../../common/records.ts";
@@ -20,7 +21,7 @@ const PICTURE_BYTES = 180_000;
 const PICTURE_NAME = /\.(jpe?g|png|webp|gif|heic|bmp)$/i;
 const ANY_FILE = "image/*,video/*,audio/*,application/pdf";
 
-const field = (id: string) => document.getElementById(id) as HTMLInputElement;
+const field = (id: string) => byId<HTMLInputElement>(id);
 
 export function startInvoice(): void {
   const gathered: Gathered = { media: [], pending: 0 };
@@ -39,7 +40,7 @@ export function startInvoice(): void {
   };
   closeSheet(SHEET);
   draw();
-  bindAllNumberInputs(document.getElementById(SHEET)!);
+  bindAllNumberInputs(byId(SHEET));
 
   function draw(): void {
     if (closed) return;

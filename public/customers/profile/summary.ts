@@ -1,4 +1,5 @@
 import { html, render } from "lit-html";
+import { byId } from "../../common/dom.ts";
 import { faDigits, toman } from "../../common/money.ts";
 import { Accounting } from "../../core/accounting.ts";
 import {
@@ -30,9 +31,9 @@ export function renderSummary(): void {
       card(toman(discount), "تخفیف", openDiscountPanel, "amount discount"),
       card(faDigits(doneCount), "کار انجامشده", openDoneJobsPanel),
     ],
-    document.getElementById("summaryRow")!,
+    byId("summaryRow"),
   );
-  render(accountNote(warnings), document.getElementById("accountNote")!);
+  render(accountNote(warnings), byId("accountNote"));
 }
 
 const link = (label: string, open: () => unknown) =>

@@ -1,6 +1,7 @@
 import { html, render } from "lit-html";
 import { keyed } from "lit-html/directives/keyed.js";
 import { unsafeHTML } from "lit-html/directives/unsafe-html.js";
+import { byId } from "../../common/dom.ts";
 import { formatDate } from "../../common/jalali.ts";
 import { onLongPress } from "../../common/long-press.ts";
 import { amountOf, toman } from "../../common/money.ts";
@@ -27,7 +28,7 @@ const TABS = { jobs: jobsTab, invoices: invoicesTab, payments: paymentsTab };
 type Tab = keyof typeof TABS;
 let currentTab: Tab = "jobs";
 
-const content = () => document.getElementById("tabContent")!;
+const content = () => byId("tabContent");
 
 export function bindTabs(): void {
   for (const button of document.querySelectorAll<HTMLElement>("[data-tab]")) {

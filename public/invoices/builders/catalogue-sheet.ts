@@ -1,4 +1,5 @@
 import { render as draw, html, nothing } from "lit-html";
+import { byId } from "../../common/dom.ts";
 import { faDigits, readNumber, toman } from "../../common/money.ts";
 import type { CatalogFolder, CatalogItem } from "../../common/records.ts";
 import { closeSheet, openSheet } from "../../common/sheets.ts";
@@ -18,7 +19,7 @@ const sheet = {
   search: "",
   shown: PORTION,
 };
-const element = () => document.getElementById("catalogSheet")!;
+const element = () => byId("catalogSheet");
 const close = () => closeSheet(element());
 
 /** Both catalogues as one list, the official one first. */

@@ -1,3 +1,4 @@
+import { rewriteTyped } from "../../common/dom.ts";
 import { formatNumber, latinDigits } from "../../common/money.ts";
 
 /** Groups a typed amount by three and keeps its fraction: a price may have one, unlike the shared money fields. */
@@ -11,14 +12,6 @@ export function groupTyped(text: string): string {
 /** Rewrites an amount field as it is typed, the caret staying where it was; answers the new text. */
 export function typedAmount(event: Event): string {
   const input = event.target as HTMLInputElement;
-  const { value, selectionStart } = input;
-  const grouped = groupTyped(value);
-  if (grouped !== value) {
-    input.value = grouped;
-    const caret = Math.max(0, (selectionStart ?? value.length) + grouped.length - value.length);
-    input.setSelectionRange(caret, caret);
-  }
-  return grouped;
+  rewriteTyped(input, groupTyped(input.value));
+  return input.value;
 }
-
-export const typedText = (event: Event): string => (event.target as HTMLInputElement).value;

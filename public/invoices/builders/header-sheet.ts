@@ -1,12 +1,12 @@
 import { render as draw, html, nothing } from "lit-html";
 import { live } from "lit-html/directives/live.js";
 import { type DateSelects, fillDateSelects, readDateSelects } from "../../common/date-picker.ts";
+import { byId, isTicked, typedIn } from "../../common/dom.ts";
 import { addDays, daysBetween, todayLocal } from "../../common/jalali.ts";
 import { latinDigits, readNumber } from "../../common/money.ts";
 import { closeSheet, openSheet } from "../../common/sheets.ts";
 import { UNTITLED } from "../invoice.ts";
 import { changeSettings } from "../settings.ts";
-import { typedText } from "./fields.ts";
 import { page, render } from "./page.ts";
 import { removeTitle, savedTitles, saveTitle } from "./saved-texts.ts";
 
@@ -18,7 +18,7 @@ const USUAL_DUE_DAYS = 30;
 const USUAL_TAX = 9;
 
 const sheet = { title: "", autoNum: true, number: "", settle: false, dueDays: 0 };
-const element = () => document.getElementById("titleSheet")!;
+const element = () => byId("titleSheet");
 const close = () => closeSheet(element());
 const closeList = (id: string) => () => closeSheet(id);
 
@@ -54,7 +54,7 @@ function drawSheet(): void {
         type="checkbox"
         .checked=${live(on)}
         @change=${(event: Event) => {
-          change((event.target as HTMLInputElement).checked);
+          change(isTicked(event));
           drawSheet();
         }}
       >
@@ -81,7 +81,7 @@ function drawSheet(): void {
               .value=${live(sheet.title)}
               @focus=${clearOrSelect}
               @input=${(event: Event) => {
-                sheet.title = typedText(event);
+                sheet.title = typedIn(event);
               }}
             >
           </div>
@@ -99,7 +99,7 @@ function drawSheet(): void {
               .value=${live(sheet.number)}
               @focus=${clearOrSelect}
               @input=${(event: Event) => {
-                sheet.number = typedText(event);
+                sheet.number = typedIn(event);
               }}
               @blur=${() => {
                 sheet.number = latinDigits(sheet.number);
@@ -200,7 +200,7 @@ function drawTitles(): void {
   const none = html`<p class="empty">تیتر ذخیرهشدهای نیست.<br>بعد از نوشتن تیتر جدید، در ذخیره از شما پرسیده میشود.</p>`;
   draw(
     listSheet("تیترهای ذخیرهشده", "titlePickSheet", titles.length ? titles.map(row) : none),
-    document.getElementById("titlePickSheet")!,
+    byId("titlePickSheet"),
   );
 }
 
@@ -211,7 +211,7 @@ function openDueDays(): void {
     html`<button type="button" class="chip ${day === chosen ? "active" : ""}" aria-pressed=${day === chosen || nothing} @click=${() => pickDueDays(day)}>${day} روز</button>`;
   draw(
     listSheet("مدت تسویه (روز)", "dueDaySheet", html`<div class="due-days">${days.map(row)}</div>`),
-    document.getElementById("dueDaySheet")!,
+    byId("dueDaySheet"),
   );
   openSheet("dueDaySheet");
 }

@@ -1,3 +1,4 @@
+import { byId } from "../../common/dom.ts";
 import { onLongPress } from "../../common/long-press.ts";
 import { publish } from "../../common/publish.ts";
 import { closeSheet } from "../../common/sheets.ts";
@@ -49,9 +50,9 @@ function start(): void {
     invBackBtn: goBack,
     invCancelBtn: cancelInvoice,
   };
-  for (const [id, action] of Object.entries(actions)) document.getElementById(id)!.onclick = action;
-  document.getElementById("invSettingsBtn")!.hidden = !isShipped("invoice_settings");
-  const content = document.getElementById("mainContent")!;
+  for (const [id, action] of Object.entries(actions)) byId(id).onclick = action;
+  byId("invSettingsBtn").hidden = !isShipped("invoice_settings");
+  const content = byId("mainContent");
   onLongPress(content, ".line-open", (row) => showLineActions(Number(row.parentElement?.dataset.line)), {
     after: LONG_PRESS_MS,
   });

@@ -1,4 +1,5 @@
 import { render as draw, html } from "lit-html";
+import { byId } from "../../common/dom.ts";
 import { isRealCustomer } from "../../common/ids.ts";
 import { readNumber, toman } from "../../common/money.ts";
 import { compare } from "../../common/order.ts";
@@ -26,7 +27,7 @@ const STATUS: Record<string, string> = {
 type AnyJob = Job & { date?: string };
 
 const sheet = { jobId: "", search: "", shown: PORTION, jobs: [] as AnyJob[] };
-const element = () => document.getElementById("jobLinkSheet")!;
+const element = () => byId("jobLinkSheet");
 
 export function openJobLinkSheet(): void {
   Object.assign(sheet, { jobId: page.form.jobId, search: "", shown: PORTION, jobs: offeredJobs() });

@@ -1,9 +1,10 @@
 import { render as draw, html, nothing } from "lit-html";
 import { live } from "lit-html/directives/live.js";
+import { byId, isTicked, typedIn } from "../../common/dom.ts";
 import { readNumber } from "../../common/money.ts";
 import { closeSheet, openSheet } from "../../common/sheets.ts";
 import { type FormLine, lineDiscount } from "../invoice.ts";
-import { groupTyped, typedAmount, typedText } from "./fields.ts";
+import { groupTyped, typedAmount } from "./fields.ts";
 import { page, render } from "./page.ts";
 import { loadUnits, offerUnit } from "./saved-texts.ts";
 
@@ -46,7 +47,7 @@ const NEW_LINE = {
   unitsOpen: false,
 };
 const sheet = { ...NEW_LINE };
-const element = () => document.getElementById("itemSheet")!;
+const element = () => byId("itemSheet");
 const close = () => closeSheet(element());
 
 export function openNewItem(): void {
@@ -87,13 +88,13 @@ const emptied = (field: TextField) => () => {
   drawSheet();
 };
 const typed = (field: TextField) => (event: Event) => {
-  sheet[field] = typedText(event);
+  sheet[field] = typedIn(event);
 };
 const amount = (field: TextField) => (event: Event) => {
   sheet[field] = typedAmount(event);
 };
 const flip = (field: "showPriceCount" | "showNote") => (event: Event) => {
-  sheet[field] = (event.target as HTMLInputElement).checked;
+  sheet[field] = isTicked(event);
 };
 
 function drawSheet(): void {
@@ -203,7 +204,7 @@ function hideUnitsSoon(): void {
 }
 
 function toggleDiscMode(event: Event): void {
-  sheet.byPercent = (event.target as HTMLInputElement).checked;
+  sheet.byPercent = isTicked(event);
   drawSheet();
   document.getElementById(sheet.byPercent ? "iDiscPercent" : "iDisc")?.focus();
 }

@@ -1,4 +1,5 @@
 import { render as draw, html, nothing } from "lit-html";
+import { byId } from "../../common/dom.ts";
 import { faDigits, faExact, readNumber } from "../../common/money.ts";
 import { isSheetOpen } from "../../common/sheets.ts";
 import { findJob } from "../../jobs/record.ts";
@@ -77,7 +78,7 @@ export function drawPage(): void {
       </section>
       ${footer()}
     `,
-    document.getElementById("mainContent")!,
+    byId("mainContent"),
   );
 }
 

@@ -1,5 +1,6 @@
 import { render as draw, html } from "lit-html";
 import { live } from "lit-html/directives/live.js";
+import { byId, typedIn } from "../../common/dom.ts";
 import { isRealCustomer } from "../../common/ids.ts";
 import { latinDigits } from "../../common/money.ts";
 import { pictureAddress } from "../../common/picture-address.ts";
@@ -22,7 +23,7 @@ import { PORTION, pickFrame, pickRow } from "./pick.ts";
 /** The sheet in which the invoice gets its party: a customer, the anonymous one or nobody. */
 
 const sheet = { id: "", name: "", alias: "", search: "", shown: PORTION, sorted: [] as Customer[] };
-const element = () => document.getElementById("partySheet")!;
+const element = () => byId("partySheet");
 
 const usualAlias = (customer: Customer | null) => customer?.lastAlias || customer?.alias || "";
 
@@ -65,7 +66,7 @@ function renderPartyList(): void {
           placeholder="مثلاً شرکت فلان / آقای ..."
           .value=${live(sheet.alias)}
           @input=${(event: Event) => {
-            sheet.alias = (event.target as HTMLInputElement).value;
+            sheet.alias = typedIn(event);
           }}
         >
       </label>`,

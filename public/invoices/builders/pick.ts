@@ -1,4 +1,5 @@
 import { html, nothing, type TemplateResult } from "lit-html";
+import { typedIn } from "../../common/dom.ts";
 
 /** What the full-screen pickers of the builder share: their frame and their rows. */
 
@@ -32,7 +33,7 @@ export interface PickFrame {
 export function pickFrame(frame: PickFrame): TemplateResult {
   const { search, state } = frame;
   const typed = (event: Event) => {
-    state.search = (event.target as HTMLInputElement).value;
+    state.search = typedIn(event);
     state.shown = PORTION;
     frame.redraw();
   };

@@ -1,5 +1,6 @@
 import { render as draw, html } from "lit-html";
 import { live } from "lit-html/directives/live.js";
+import { byId, isTicked } from "../../common/dom.ts";
 import { readNumber, toman } from "../../common/money.ts";
 import { closeSheet, openSheet } from "../../common/sheets.ts";
 import { groupTyped, typedAmount } from "./fields.ts";
@@ -25,7 +26,7 @@ const sheet = {
   useSuggested: true,
   price: "",
 };
-const element = () => document.getElementById("qtySheet")!;
+const element = () => byId("qtySheet");
 const close = () => closeSheet(element());
 
 export function openQtySheet(item: PickedItem): void {
@@ -59,7 +60,7 @@ function qtyKey(key: string): void {
 }
 
 function onQtyUseSuggestedChange(event: Event): void {
-  sheet.useSuggested = (event.target as HTMLInputElement).checked;
+  sheet.useSuggested = isTicked(event);
   const fixed = sheet.useSuggested && !!sheet.item?.price;
   if (fixed) sheet.price = suggested(sheet.item);
   drawSheet();

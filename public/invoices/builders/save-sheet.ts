@@ -1,4 +1,5 @@
 import { render as draw, html } from "lit-html";
+import { byId } from "../../common/dom.ts";
 import type { Invoice } from "../../common/records.ts";
 import { closeSheet, openSheet } from "../../common/sheets.ts";
 import type { LinkChoice } from "../../core/accounting.ts";
@@ -10,7 +11,7 @@ import { currentRecord, hasLines, leaveForList, page } from "./page.ts";
 /** Saving: the menu, and the question how the invoice bears on its job's amount. */
 
 export function openSaveMenu(): void {
-  const element = document.getElementById("saveSheet")!;
+  const element = byId("saveSheet");
   const close = () => closeSheet(element);
   draw(
     html`

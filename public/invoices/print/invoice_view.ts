@@ -1,4 +1,5 @@
 import { render as draw, html } from "lit-html";
+import { byId } from "../../common/dom.ts";
 import { drawSheet } from "../../common/panel.ts";
 import { publish } from "../../common/publish.ts";
 import type { Invoice } from "../../common/records.ts";
@@ -25,8 +26,7 @@ let inv: Invoice | null = null;
 /** The invoice comes from a builder and is not saved yet. */
 let previewOnly = false;
 
-const element = (id: string) => document.getElementById(id)!;
-const doc = () => element("doc");
+const doc = () => byId("doc");
 
 /** Finds the invoice anew and shows it; also after every change. */
 function load(): void {
@@ -36,9 +36,9 @@ function load(): void {
   previewOnly = !!inv && !saved;
   document.body.classList.toggle("preview-mode", previewOnly);
   document.querySelector("#topBar h1")!.textContent = `فاکتور${inv?.number ? ` #${inv.number}` : ""}`;
-  element("exportButton").hidden = !inv;
-  element("moreButton").hidden = !saved;
-  draw(buttons(), element("bottomButtons"));
+  byId("exportButton").hidden = !inv;
+  byId("moreButton").hidden = !saved;
+  draw(buttons(), byId("bottomButtons"));
   if (inv) renderPrintDoc(inv);
   else showNotFound(id);
 }
@@ -159,8 +159,8 @@ startScreen(() => {
   style.textContent = InvoiceTemplates.css();
   document.head.append(style);
   document.querySelector("#topBar h1")!.id = "pageHead";
-  element("exportButton").onclick = openExportSheet;
-  element("moreButton").onclick = openMoreSheet;
+  byId("exportButton").onclick = openExportSheet;
+  byId("moreButton").onclick = openMoreSheet;
   window.addEventListener("resize", () => fitToScreen(doc()));
   publish("render", load);
   load();

@@ -1,4 +1,5 @@
 import { html, type TemplateResult } from "lit-html";
+import { byId } from "../../common/dom.ts";
 import { formatDate } from "../../common/jalali.ts";
 import { toman } from "../../common/money.ts";
 import { recordList } from "../../common/record-list.ts";
@@ -20,7 +21,6 @@ let filter: InvoiceFilter = "all";
 let selected = "";
 let list: { draw(): void };
 
-const element = (id: string) => document.getElementById(id)!;
 const chips = () => [...document.querySelectorAll<HTMLElement>("#filterChips [data-f]")];
 
 function setFilter(chosen: string): void {
@@ -73,7 +73,7 @@ const ACTIONS: Record<string, (invoice: Invoice) => unknown> = {
 function chooseFromMenu({ target }: Event): void {
   const action = (target as Element).closest<HTMLElement>("[data-action]")?.dataset.action;
   const invoice = findInvoice(selected);
-  element("contextMenu").style.display = "none";
+  byId("contextMenu").style.display = "none";
   if (action && invoice) ACTIONS[action]?.(invoice);
 }
 
@@ -88,12 +88,12 @@ startScreen(() => {
     empty,
     onHold(id, { x, y }) {
       selected = id;
-      placeContextMenu(element("contextMenu"), x, y);
+      placeContextMenu(byId("contextMenu"), x, y);
     },
   });
-  element("contextMenu").addEventListener("click", chooseFromMenu);
-  element("invoiceSettings").hidden = !isShipped("invoice_settings");
-  element("backButton").onclick = () => BackNav.goBack();
+  byId("contextMenu").addEventListener("click", chooseFromMenu);
+  byId("invoiceSettings").hidden = !isShipped("invoice_settings");
+  byId("backButton").onclick = () => BackNav.goBack();
   for (const chip of chips()) chip.onclick = () => setFilter(chip.dataset.f!);
 
   const asked = new URLSearchParams(location.search).get("filter");

@@ -1,4 +1,5 @@
 import { html } from "lit-html";
+import { isTicked } from "../../common/dom.ts";
 import { isRealCustomer, sameId } from "../../common/ids.ts";
 import { formatDate } from "../../common/jalali.ts";
 import { faDigits, readNumber } from "../../common/money.ts";
@@ -59,8 +60,8 @@ export function openJobLink(invoiceId: string, changed: () => void): void {
       <input
         type="checkbox"
         .checked=${String(job.id) === chosen}
-        @change=${({ target }: Event) => {
-          chosen = (target as HTMLInputElement).checked ? String(job.id) : "";
+        @change=${(event: Event) => {
+          chosen = isTicked(event) ? String(job.id) : "";
           redraw();
         }}
       >
