@@ -1,6 +1,7 @@
 import { render as draw, html } from "lit-html";
 import { byId } from "../common/dom.ts";
 import { faDigits } from "../common/money.ts";
+import { sheetFrame } from "../common/panel.ts";
 import { closeSheet, openSheet } from "../common/sheets.ts";
 import type { JobAmountProposal, LinkChoice } from "../core/accounting.ts";
 
@@ -54,24 +55,22 @@ export function askJobAmount(
   // drawn anew each time, so that "add" is the one selected
   draw("", element);
   draw(
-    html`
-      <div class="sheet" role="dialog" aria-label=${title}>
-        <div class="sheet-top"><h2 id="jobRaiseTitle">${title}</h2></div>
-        <div class="sheet-body">
-          <p id="jobRaiseDesc">${about}</p>
-          ${CHOICES.map(
-            (value) => html`
-              <label class="choice field">
-                <input type="radio" name="jobRaiseChoice" value=${value} ?checked=${value === "add"}>
-                <span><b>${options[value][0]}</b><br>${options[value][1]}</span>
-              </label>`,
-          )}
-        </div>
-        <div class="sheet-actions">
-          <button class="btn-primary" type="button" @click=${confirm}>ذخیره</button>
-          <button class="btn-neutral" type="button" @click=${() => closeSheet(element)}>انصراف</button>
-        </div>
-      </div>`,
+    sheetFrame({
+      title,
+      titleId: "jobRaiseTitle",
+      body: html`
+        <p id="jobRaiseDesc">${about}</p>
+        ${CHOICES.map(
+          (value) => html`
+            <label class="choice field">
+              <input type="radio" name="jobRaiseChoice" value=${value} ?checked=${value === "add"}>
+              <span><b>${options[value][0]}</b><br>${options[value][1]}</span>
+            </label>`,
+        )}`,
+      actions: html`
+        <button class="btn-primary" type="button" @click=${confirm}>ذخیره</button>
+        <button class="btn-neutral" type="button" @click=${() => closeSheet(element)}>انصراف</button>`,
+    }),
     element,
   );
   openSheet(element, () => answered(choice ?? "keep", !choice));

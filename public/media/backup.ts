@@ -2,9 +2,10 @@ import { html, type TemplateResult } from "lit-html";
 import { copyText } from "../common/clipboard.ts";
 import { downloadText } from "../common/download.ts";
 import { messageOf } from "../common/errors.ts";
-import { closePanel, openPanel } from "../common/panel.ts";
+import { openPanel } from "../common/panel.ts";
 import { phonePlugins } from "../common/phone.ts";
 import { publish } from "../common/publish.ts";
+import { closeSheet } from "../common/sheets.ts";
 import { AppDB } from "../core/db.ts";
 import { backupFileName, buildPayload, checkBackup, restoreBackup } from "./full-backup.ts";
 import { NativeIO } from "./native-io.ts";
@@ -23,7 +24,7 @@ interface BackupFile {
 const button = (label: string, action: () => void, look = "btn-neutral"): TemplateResult =>
   html`<button type="button" class="${look} wide" @click=${action}>${label}</button>`;
 
-const close = () => closePanel(PANEL);
+const close = () => closeSheet(PANEL);
 
 function exportFull(): void {
   let file: BackupFile;

@@ -1,7 +1,8 @@
 import { html, nothing } from "lit-html";
-import { closePanel, openPanel } from "../common/panel.ts";
+import { openPanel } from "../common/panel.ts";
 import { type AppFolder, androidShare, phonePlugins } from "../common/phone.ts";
 import { publish } from "../common/publish.ts";
+import { closeSheet } from "../common/sheets.ts";
 import { AppDB } from "../core/db.ts";
 
 /** The pages' one door to the phone's files, its share and print dialogs, and its permissions. */
@@ -104,7 +105,7 @@ function printHtml(jobName: string, document: string): boolean {
 function openExportChooser(options: ExportOptions): void {
   const { title, fileName = "", content = "", mime, kind, isBase64, htmlForPdf } = options;
   const closing = (step?: () => void) => () => {
-    closePanel(CHOOSER);
+    closeSheet(CHOOSER);
     step?.();
   };
   const save = () => {

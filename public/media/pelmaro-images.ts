@@ -1,4 +1,5 @@
 import { html, render } from "lit-html";
+import { sheetFrame } from "../common/panel.ts";
 import { phonePlugins } from "../common/phone.ts";
 import { publish } from "../common/publish.ts";
 import { closeSheet, openSheet } from "../common/sheets.ts";
@@ -120,15 +121,13 @@ function askSource(title: string): Promise<PhotoOptions["source"] | null> {
       closeSheet(overlay);
     };
     render(
-      html`
-        <div class="sheet">
-          <div class="sheet-top"><h2>${title}</h2></div>
-          <div class="sheet-body">
-            <button type="button" class="btn-neutral wide" @click=${() => choose("camera")}>📷 دوربین</button>
-            <button type="button" class="btn-neutral wide" @click=${() => choose("gallery")}>🖼️ گالری</button>
-            <button type="button" class="btn-neutral wide" @click=${() => choose(null)}>انصراف</button>
-          </div>
-        </div>`,
+      sheetFrame({
+        title,
+        body: html`
+          <button type="button" class="btn-neutral wide" @click=${() => choose("camera")}>📷 دوربین</button>
+          <button type="button" class="btn-neutral wide" @click=${() => choose("gallery")}>🖼️ گالری</button>
+          <button type="button" class="btn-neutral wide" @click=${() => choose(null)}>انصراف</button>`,
+      }),
       overlay,
     );
     openSheet(overlay, () => {

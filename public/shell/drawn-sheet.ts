@@ -1,13 +1,7 @@
-import { html, nothing, render, type TemplateResult } from "lit-html";
+import { nothing, render } from "lit-html";
+import { type SheetContent, sheetFrame } from "../common/panel.ts";
 import { closeSheet, openSheet } from "../common/sheets.ts";
 import { bindAllNumberInputs } from "../core/money-input.ts";
-
-export interface SheetContent {
-  title: unknown;
-  body: unknown;
-  /** The buttons at the bottom. Without them the sheet has none. */
-  actions?: unknown;
-}
 
 export interface DrawnSheet {
   /** Shows the sheet above whatever is open, with fresh controls. */
@@ -26,18 +20,9 @@ export function drawnSheet(id: string, content: () => SheetContent | null, full 
   const draw = () => {
     if (!element || !isOpen()) return;
     const drawn = content();
-    render(drawn ? frame(drawn) : nothing, element);
+    render(drawn ? sheetFrame({ ...drawn, close, full }) : nothing, element);
     bindAllNumberInputs(element);
   };
-  const frame = ({ title, body, actions }: SheetContent): TemplateResult => html`
-    <section class="sheet ${full ? "full" : ""}" role="dialog">
-      <header class="sheet-top">
-        <h2>${title}</h2>
-        <button class="icon-btn" type="button" aria-label="بستن" @click=${close}>✕</button>
-      </header>
-      <div class="sheet-body">${body}</div>
-      ${actions ? html`<footer class="sheet-actions">${actions}</footer>` : nothing}
-    </section>`;
   return {
     open(dismissed) {
       if (!element) {

@@ -1,5 +1,25 @@
+import { html, nothing } from "lit-html";
 import { rewriteTyped } from "../../common/dom.ts";
 import { formatNumber, latinDigits } from "../../common/money.ts";
+
+/** What the builder's sheets share: their head, and how amounts are typed. */
+
+export interface SheetAction {
+  label: string;
+  run(): void;
+}
+
+/** The way back, the heading, and what the sheet is there for within reach of it. */
+export const sheetHead = (title: string, back: () => void, action?: SheetAction, titleId?: string) => html`
+  <div class="sheet-top">
+    <button class="icon-btn back-btn" type="button" aria-label="برگشت" @click=${back}>‹</button>
+    <h2 id=${titleId ?? nothing}>${title}</h2>
+    ${
+      action
+        ? html`<button class="text-btn" type="button" @click=${action.run}>${action.label}</button>`
+        : html`<span class="icon-btn"></span>`
+    }
+  </div>`;
 
 /** Groups a typed amount by three and keeps its fraction: a price may have one, unlike the shared money fields. */
 export function groupTyped(text: string): string {

@@ -4,9 +4,11 @@ import { type DateSelects, fillDateSelects, readDateSelects } from "../../common
 import { byId, isTicked, typedIn } from "../../common/dom.ts";
 import { addDays, daysBetween, todayLocal } from "../../common/jalali.ts";
 import { latinDigits, readNumber } from "../../common/money.ts";
+import { sheetFrame } from "../../common/panel.ts";
 import { closeSheet, openSheet } from "../../common/sheets.ts";
 import { UNTITLED } from "../invoice.ts";
 import { changeSettings } from "../settings.ts";
+import { sheetHead } from "./fields.ts";
 import { page, render } from "./page.ts";
 import { removeTitle, savedTitles, saveTitle } from "./saved-texts.ts";
 
@@ -20,7 +22,6 @@ const USUAL_TAX = 9;
 const sheet = { title: "", autoNum: true, number: "", settle: false, dueDays: 0 };
 const element = () => byId("titleSheet");
 const close = () => closeSheet(element());
-const closeList = (id: string) => () => closeSheet(id);
 
 export function editTitle(): void {
   const { form, settings } = page;
@@ -65,11 +66,7 @@ function drawSheet(): void {
   draw(
     html`
       <div class="sheet" role="dialog" aria-label="تنظیمات فاکتور">
-        <div class="sheet-top">
-          <button class="icon-btn back-btn" type="button" aria-label="برگشت" @click=${close}>‹</button>
-          <h2>تنظیمات فاکتور</h2>
-          <button class="text-btn" type="button" @click=${applyTitleSheet}>ذخیره</button>
-        </div>
+        ${sheetHead("تنظیمات فاکتور", close, { label: "ذخیره", run: applyTitleSheet })}
         <div class="sheet-body">
           <div class="field">
             <div class="row spread">
@@ -162,12 +159,12 @@ function offerTitle(title: string): void {
   if (confirm(`این تیتر ذخیره شود؟\n\n«${title}»\n\nبله = ذخیره برای دفعات بعد`)) saveTitle(title);
 }
 
-const listSheet = (heading: string, id: string, rows: unknown) => html`
-  <div class="sheet" role="dialog" aria-label=${heading}>
-    <div class="sheet-top"><h2>${heading}</h2></div>
-    <div class="sheet-body">${rows}</div>
-    <div class="sheet-actions"><button class="btn-neutral" type="button" @click=${closeList(id)}>لغو</button></div>
-  </div>`;
+const listSheet = (title: string, id: string, body: unknown) =>
+  sheetFrame({
+    title,
+    body,
+    actions: html`<button class="btn-neutral" type="button" @click=${() => closeSheet(id)}>لغو</button>`,
+  });
 
 function openTitlePick(): void {
   drawTitles();

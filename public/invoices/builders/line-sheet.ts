@@ -4,7 +4,7 @@ import { byId, isTicked, typedIn } from "../../common/dom.ts";
 import { readNumber } from "../../common/money.ts";
 import { closeSheet, openSheet } from "../../common/sheets.ts";
 import { type FormLine, lineDiscount } from "../invoice.ts";
-import { groupTyped, typedAmount } from "./fields.ts";
+import { groupTyped, sheetHead, typedAmount } from "./fields.ts";
 import { page, render } from "./page.ts";
 import { loadUnits, offerUnit } from "./saved-texts.ts";
 
@@ -102,11 +102,7 @@ function drawSheet(): void {
   draw(
     html`
       <div class="sheet" role="dialog" aria-label=${title}>
-        <div class="sheet-top">
-          <button class="icon-btn back-btn" type="button" aria-label="برگشت" @click=${close}>‹</button>
-          <h2 id="itemSheetTitle">${title}</h2>
-          <span class="icon-btn"></span>
-        </div>
+        ${sheetHead(title, close, undefined, "itemSheetTitle")}
         <div class="sheet-body">
           <label class="field">
             <span class="field-label">نام</span>

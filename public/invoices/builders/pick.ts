@@ -1,5 +1,6 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { typedIn } from "../../common/dom.ts";
+import { type SheetAction, sheetHead } from "./fields.ts";
 
 /** What the full-screen pickers of the builder share: their frame and their rows. */
 
@@ -16,7 +17,7 @@ export interface PickFrame {
   title: string;
   titleId?: string;
   back(): void;
-  action: { label: string; run(): void };
+  action: SheetAction;
   search: { id: string; placeholder: string };
   /** What the picker keeps of the search and of how far its list is drawn; `redraw` shows a change of it. */
   state: PickState;
@@ -45,11 +46,7 @@ export function pickFrame(frame: PickFrame): TemplateResult {
   };
   return html`
     <div class="sheet full" role="dialog" aria-label=${frame.title}>
-      <div class="sheet-top">
-        <button class="icon-btn back-btn" type="button" aria-label="برگشت" @click=${frame.back}>‹</button>
-        <h2 id=${frame.titleId ?? nothing}>${frame.title}</h2>
-        <button class="text-btn" type="button" @click=${frame.action.run}>${frame.action.label}</button>
-      </div>
+      ${sheetHead(frame.title, frame.back, frame.action, frame.titleId)}
       <div class="pick-head">
         <input
           id=${search.id}

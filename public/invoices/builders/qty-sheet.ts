@@ -3,7 +3,7 @@ import { live } from "lit-html/directives/live.js";
 import { byId, isTicked } from "../../common/dom.ts";
 import { readNumber, toman } from "../../common/money.ts";
 import { closeSheet, openSheet } from "../../common/sheets.ts";
-import { groupTyped, typedAmount } from "./fields.ts";
+import { groupTyped, sheetHead, typedAmount } from "./fields.ts";
 import { page, render } from "./page.ts";
 
 /** The sheet over the catalogue that takes the price and, on a keypad, the quantity of a picked item. */
@@ -79,11 +79,7 @@ function drawSheet(): void {
   draw(
     html`
       <div class="sheet" role="dialog" aria-label="افزودن به فاکتور">
-        <div class="sheet-top">
-          <button class="icon-btn back-btn" type="button" aria-label="برگشت" @click=${close}>‹</button>
-          <h2>افزودن به فاکتور</h2>
-          <button class="text-btn" type="button" @click=${confirmQtySheet}>افزودن</button>
-        </div>
+        ${sheetHead("افزودن به فاکتور", close, { label: "افزودن", run: confirmQtySheet })}
         <div class="sheet-body">
           <h3 id="qtyItemName">${item?.name || "کالا"}</h3>
           <p id="qtyItemMeta" class="muted">

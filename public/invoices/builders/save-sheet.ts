@@ -1,5 +1,6 @@
 import { render as draw, html } from "lit-html";
 import { byId } from "../../common/dom.ts";
+import { sheetFrame } from "../../common/panel.ts";
 import type { Invoice } from "../../common/records.ts";
 import { closeSheet, openSheet } from "../../common/sheets.ts";
 import type { LinkChoice } from "../../core/accounting.ts";
@@ -13,24 +14,15 @@ import { currentRecord, hasLines, leaveForList, page } from "./page.ts";
 export function openSaveMenu(): void {
   const element = byId("saveSheet");
   const close = () => closeSheet(element);
-  draw(
-    html`
-      <div class="sheet" role="dialog" aria-label="فاکتور">
-        <div class="sheet-top"><h2>فاکتور</h2></div>
-        <div class="sheet-body stack">
-          <button
-            class="btn-primary"
-            type="button"
-            @click=${() => {
-              close();
-              saveInvoice();
-            }}
-          >ذخیره و بازگشت به لیست</button>
-          <button class="btn-neutral" type="button" @click=${close}>لغو</button>
-        </div>
-      </div>`,
-    element,
-  );
+  const save = () => {
+    close();
+    saveInvoice();
+  };
+  const body = html`<div class="stack">
+    <button class="btn-primary" type="button" @click=${save}>ذخیره و بازگشت به لیست</button>
+    <button class="btn-neutral" type="button" @click=${close}>لغو</button>
+  </div>`;
+  draw(sheetFrame({ title: "فاکتور", body }), element);
   openSheet(element);
 }
 
