@@ -4,15 +4,18 @@ import { isoToJalaliParts, JALALI_MONTHS, jalaliMonthDays, jalaliPartsToIso, tod
 /** The ids of a picker's three selects: year, month, day. */
 export type DateSelects = readonly [year: string, month: string, day: string];
 
-/** The form field of a picker; `fillDateSelects` gives it its date. */
-export const dateField = (label: string, [year, month, day]: DateSelects) => html`
+/** The selects of a picker; `fillDateSelects` gives them their date. */
+export const dateSelects = ([year, month, day]: DateSelects) => html`
+  <div class="date-selects">
+    <select id=${day} aria-label="روز"></select>
+    <select id=${month} aria-label="ماه"></select>
+    <select id=${year} aria-label="سال"></select>
+  </div>`;
+
+export const dateField = (label: string, ids: DateSelects) => html`
   <div class="field">
     <span class="field-label">${label}</span>
-    <div class="row">
-      <select id=${day} aria-label="روز"></select>
-      <select id=${month} aria-label="ماه"></select>
-      <select id=${year} aria-label="سال"></select>
-    </div>
+    ${dateSelects(ids)}
   </div>`;
 
 const select = (id: string) => document.getElementById(id) as HTMLSelectElement | null;

@@ -1,5 +1,6 @@
+import type { Json } from "../common/json.ts";
 import { publish, published } from "../common/publish.ts";
-import { type Json, slimRecords, stripOldProofs, stripPictures } from "./free-space.ts";
+import { slimRecords, stripOldProofs, stripPictures } from "./free-space.ts";
 
 /**
  * The one door to the stored records. Each key of the phone's key-value store holds one JSON document; it is

@@ -1,12 +1,11 @@
-/** What is given up when the store is full: pictures, never amounts, dates or notes. */
+import { isObject, type Json } from "../common/json.ts";
 
-export type Json = Record<string, unknown>;
+/** What is given up when the store is full: pictures, never amounts, dates or notes. */
 
 const PICTURE_FIELDS = ["proofImage", "image", "photo", "avatar", "dataUrl"];
 const SMALL_PICTURE = 80_000;
 const DEEPEST = 6;
 
-const isObject = (value: unknown): value is Json => typeof value === "object" && value !== null;
 const text = (value: unknown): string => (typeof value === "string" ? value : "");
 
 /** Drops the long proof pictures of all records but the last two that have one; answers the characters cleared. */

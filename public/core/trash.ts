@@ -1,4 +1,5 @@
 import { idText, newId } from "../common/ids.ts";
+import { clone } from "../common/json.ts";
 import { publish } from "../common/publish.ts";
 import type { CatalogFolder, Customer, Invoice, Job, Payment, Worker } from "../common/records.ts";
 import { Accounting } from "./accounting.ts";
@@ -39,8 +40,6 @@ interface Wage {
 
 const MAX_ENTRIES = 300;
 
-const copy = <T>(value: T): T => JSON.parse(JSON.stringify(value));
-
 /**
  * Files a record in the trash while `remove` takes it out of its stores. Null when either could not be stored: then
  * nothing is deleted, and the user has been told.
@@ -59,7 +58,7 @@ function moveToTrash(
     refId,
     label,
     // taken before the removal changes the record
-    payload: copy(payload),
+    payload: clone(payload),
     deletedAt: now,
     expiresAt: now + TTL_MS,
   };

@@ -6,6 +6,7 @@ import { setText } from "../common/texts.ts";
 import { placeContextMenu } from "../shell/context-menu.ts";
 import { openPage } from "../shell/pages.ts";
 import { customers, sortCustomers } from "./lookup.ts";
+import { callNumber } from "./open.ts";
 import { STORE_FULL, saveCustomers } from "./save.ts";
 
 /** The list of all customers: its rows, the long-press menu, and selecting several. */
@@ -152,7 +153,7 @@ function toggleFavorite(customer: Customer): void {
 }
 
 function callCustomer({ phone }: Customer): void {
-  if (phone) location.href = `tel:${String(phone).replace(/\s/g, "")}`;
+  if (phone) callNumber(phone);
   else alert("شماره تماسی ثبت نشده");
 }
 

@@ -1,14 +1,13 @@
 import { byId } from "../common/dom.ts";
-import { closeSheet, openSheet } from "../common/sheets.ts";
 import { editRoundPhoto } from "../media/round-photo.ts";
 import { fitScale } from "../media/transform/placement.ts";
+import { showFullPhoto } from "./full-photo.ts";
 
 /** The form's photo: what it shows, what a save will store, and how the user picks and frames a new one. */
 
 /** A new photo, "" after its removal, or null while the record's own photo stays. */
 let pending: string | null = null;
 
-const FULLSCREEN = "customerPhotoFullscreen";
 const picture = (id: string) => byId<HTMLImageElement>(id);
 
 export const pendingPhoto = (): string | null => pending;
@@ -39,7 +38,6 @@ export function bindPhoto(): void {
   };
   byId("removeCustomerPhoto").onclick = () => setPendingPhoto("");
   byId("customerAvatar").onclick = openCustomerPhotoFullscreen;
-  byId("closeCustomerPhoto").onclick = () => closeSheet(FULLSCREEN);
 }
 
 const openCustomerPhotoEditor = (file: File) =>
@@ -58,11 +56,5 @@ const openCustomerPhotoEditor = (file: File) =>
 
 function openCustomerPhotoFullscreen(): void {
   const preview = picture("customerPhotoPreview");
-  if (preview.hidden) return;
-  picture("customerPhotoFullscreenImg").src = preview.src;
-  document.body.style.overflow = "hidden";
-  openSheet(FULLSCREEN, () => {
-    picture("customerPhotoFullscreenImg").removeAttribute("src");
-    document.body.style.overflow = "";
-  });
+  if (!preview.hidden) showFullPhoto("customerPhotoFullscreen", preview.src, "عکس پروفایل مشتری");
 }

@@ -1,8 +1,7 @@
 import { html, nothing, type TemplateResult } from "lit-html";
-import { ref } from "lit-html/directives/ref.js";
 import { type Recording, startRecording } from "../common/recorder.ts";
 import type { MediaItem } from "../common/records.ts";
-import { drawAttachments, sizeText } from "../media/attachments.ts";
+import { adding, attachmentRows, type Gathered, sizeText } from "../media/attachments.ts";
 import { chooseFile } from "../media/choose-file.ts";
 import { MIB, readMediaFile, takeInPicture } from "../media/img-utils.ts";
 import { pickAppPhoto } from "../media/pelmaro-images.ts";
@@ -15,10 +14,9 @@ const VIDEO_FILES = "video/*,.mp4,.mov,.webm,.mkv,.3gp";
 const AUDIO_FILES = "audio/*,.m4a,.mp3,.aac,.wav,.ogg,.3gp,.amr";
 
 let recording: Recording | null = null;
-/** Attachments on their way: the form is not stored without them. */
-let expected = 0;
 
-export const attachmentsPending = (): boolean => expected > 0 || recording !== null;
+/** The form is not stored without what is still on its way. */
+export const attachmentsPending = ({ pending }: Gathered): boolean => pending > 0 || recording !== null;
 
 /** Frees the microphone when the form closes over a running recording. */
 export function dropRecording(): void {
@@ -26,48 +24,19 @@ export function dropRecording(): void {
   recording = null;
 }
 
-export function attachmentFields(media: MediaItem[], redraw: () => void): TemplateResult {
-  const add = (take: () => Promise<MediaItem | null>) => async () => {
-    expected++;
-    redraw();
-    try {
-      const item = await take();
-      if (item) media.push(item);
-    } finally {
-      expected--;
-      redraw();
-    }
-  };
-  const remove = (position: number) => {
-    media.splice(position, 1);
-    redraw();
-  };
-  const button = (text: string, take: () => unknown) =>
-    html`<button class="btn-neutral" type="button" @click=${take}>${text}</button>`;
+export function attachmentFields(gathered: Gathered, redraw: () => void): TemplateResult {
+  const add = (take: () => Promise<MediaItem | null>) => adding(gathered, take, redraw);
+  const button = (text: string, take: () => Promise<MediaItem | null>) =>
+    html`<button class="btn-neutral" type="button" @click=${add(take)}>${text}</button>`;
   return html`
     <div class="buttons">
-      ${button(
-        "📷 گالری",
-        add(() => takePhoto("gallery")),
-      )}
-      ${button(
-        "📸 دوربین",
-        add(() => takePhoto("camera")),
-      )}
-      ${button(
-        "🎬 فیلم",
-        add(() => takeFile(VIDEO_FILES)),
-      )}
-      ${button(
-        "🎙 صدا",
-        add(() => startVoice(redraw)),
-      )}
-      ${button(
-        "📎 فایل",
-        add(() => takeFile("*/*")),
-      )}
+      ${button("📷 گالری", () => takePhoto("gallery"))}
+      ${button("📸 دوربین", () => takePhoto("camera"))}
+      ${button("🎬 فیلم", () => takeFile(VIDEO_FILES))}
+      ${button("🎙 صدا", () => startVoice(redraw))}
+      ${button("📎 فایل", () => takeFile("*/*"))}
     </div>
-    <div ${ref((rows) => rows && drawAttachments(rows as HTMLElement, media, { remove, note: sizeText }))}></div>
+    ${attachmentRows(gathered, redraw, { note: sizeText })}
     ${recording ? recordingBar(add(stopVoice)) : nothing}`;
 }
 

@@ -1,6 +1,6 @@
 import { html, type TemplateResult } from "lit-html";
 import { live } from "lit-html/directives/live.js";
-import { fillDateSelects, readDateSelects } from "../common/date-picker.ts";
+import { dateSelects, fillDateSelects, readDateSelects } from "../common/date-picker.ts";
 import { typedIn } from "../common/dom.ts";
 import { todayLocal } from "../common/jalali.ts";
 import { hasWebPosition, webPosition } from "../common/position.ts";
@@ -76,7 +76,7 @@ const dateSheet = drawnSheet("jobDateSheet", () => ({
           }}> پایان نامعلوم</label>`
         : ""
     }
-    <div class="row date-selects" ?inert=${unknown}>${DATE.map((id) => html`<select id=${id}></select>`)}</div>`,
+    <div ?inert=${unknown}>${dateSelects(DATE)}</div>`,
   actions: buttons(saveJobEditDate, dateSheet.close),
 }));
 

@@ -1,6 +1,6 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { live } from "lit-html/directives/live.js";
-import { fillDateSelects, readDateSelects } from "../common/date-picker.ts";
+import { dateField, fillDateSelects, readDateSelects } from "../common/date-picker.ts";
 import { typedIn } from "../common/dom.ts";
 import { todayLocal } from "../common/jalali.ts";
 import { formatNumber } from "../common/money.ts";
@@ -28,7 +28,7 @@ const sheet = drawnSheet(
     title: draft.kind === "job" ? "کار جدید" : "نوبت جدید",
     body: fields(),
     actions: html`
-      <button class="btn-primary" type="button" ?disabled=${attachmentsPending()} @click=${saveJob}>ذخیره</button>
+      <button class="btn-primary" type="button" ?disabled=${attachmentsPending(draft)} @click=${saveJob}>ذخیره</button>
       <button class="btn-neutral" type="button" @click=${() => sheet.close()}>انصراف</button>`,
   }),
   true,
@@ -73,12 +73,11 @@ function fields(): TemplateResult {
     <div class="field"><textarea placeholder="توضیح اضافه (اختیاری)" aria-label="توضیح اضافه"
       .value=${live(draft.description)} @input=${typed("description")}></textarea></div>
     <div class="field"><span class="field-label">پیوست (عکس / فیلم / صدا)</span>
-      ${attachmentFields(draft.media, sheet.draw)}</div>
+      ${attachmentFields(draft, sheet.draw)}</div>
     ${kind === "job" ? price() : nothing}
     <div class="field"><label class="field-label" for="jobStatus">وضعیت</label>${statusSelect()}</div>
     <div class="field"><span class="field-label">رنگ کارت (اختیاری — خالی = رنگ وضعیت)</span>${swatches()}</div>
-    <div class="field"><span class="field-label">از تاریخ (شمسی)</span>
-      <div class="row date-selects">${START.map((id) => html`<select id=${id}></select>`)}</div></div>`;
+    ${dateField("از تاریخ (شمسی)", START)}`;
 }
 
 function price(): TemplateResult {

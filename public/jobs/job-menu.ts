@@ -1,9 +1,8 @@
 import { html, render } from "lit-html";
 import type { Job } from "../common/records.ts";
 import { AppTrash } from "../core/trash.ts";
-import { handToProfile } from "../customers/lookup.ts";
+import { openCustomer } from "../customers/open.ts";
 import { hideContextMenu, placeContextMenu } from "../shell/context-menu.ts";
-import { openPage } from "../shell/pages.ts";
 import { INVOICE_ACTIONS } from "./invoice-links.ts";
 import { openJobProfile } from "./profile.ts";
 import { findJob, hasCustomer } from "./record.ts";
@@ -41,9 +40,8 @@ export function openJobMenu(id: string, x: number, y: number): void {
 }
 
 function goCustomer(job: Job): void {
-  if (!hasCustomer(job)) alert("این کار به مشتری ثبتشده وصل نیست.");
-  else if (!handToProfile(job.customerId)) alert("مشتری پیدا نشد");
-  else openPage("customer_view");
+  if (hasCustomer(job)) openCustomer(job.customerId);
+  else alert("این کار به مشتری ثبتشده وصل نیست.");
 }
 
 function deleteJob(job: Job): void {

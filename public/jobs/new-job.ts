@@ -1,7 +1,7 @@
 import { newId, takenIn } from "../common/ids.ts";
 import { todayLocal } from "../common/jalali.ts";
 import { parseNumber } from "../common/money.ts";
-import type { Customer, Job, MediaItem } from "../common/records.ts";
+import type { Customer, Job } from "../common/records.ts";
 import { Accounting } from "../core/accounting.ts";
 import { AppDB } from "../core/db.ts";
 import {
@@ -10,10 +10,11 @@ import {
   findCustomer,
   findCustomerByPhone,
 } from "../customers/lookup.ts";
+import type { Gathered } from "../media/attachments.ts";
 import { jobPosition, type OfferedStatus } from "./record.ts";
 
 /** What the form holds of a job or appointment that is not stored yet. */
-export interface JobDraft {
+export interface JobDraft extends Gathered {
   kind: "job" | "appointment";
   customerName: string;
   customerPhone: string;
@@ -25,7 +26,6 @@ export interface JobDraft {
   lng: number | null;
   checklist: { text: string; done: boolean }[];
   description: string;
-  media: MediaItem[];
   /** As typed. */
   amount: string;
   contractPrice: boolean;
@@ -46,6 +46,7 @@ export const emptyDraft = (kind: JobDraft["kind"], scheduledAt = todayLocal()): 
   checklist: [],
   description: "",
   media: [],
+  pending: 0,
   amount: "",
   contractPrice: false,
   status: "todo",

@@ -2,7 +2,7 @@ import { html, nothing, type TemplateResult } from "lit-html";
 import { keyed } from "lit-html/directives/keyed.js";
 import { live } from "lit-html/directives/live.js";
 import { ref } from "lit-html/directives/ref.js";
-import { type DateSelects, fillDateSelects, readDateSelects } from "../common/date-picker.ts";
+import { type DateSelects, dateSelects, fillDateSelects, readDateSelects } from "../common/date-picker.ts";
 import { typedIn } from "../common/dom.ts";
 import { formatIsoFa, todayLocal } from "../common/jalali.ts";
 import { newestFirst } from "../common/order.ts";
@@ -58,7 +58,7 @@ function startForm(job: Job): void {
 // dates
 
 const selects = (ids: DateSelects, fill: (element?: Element) => void, changed?: () => void) =>
-  html`<div class="row" @change=${changed ?? nothing} ${ref(fill)}>${ids.map((id) => html`<select id=${id}></select>`)}</div>`;
+  html`<div @change=${changed ?? nothing} ${ref(fill)}>${dateSelects(ids)}</div>`;
 
 /** Fills the selects as soon as they are on the page, once. */
 const filler = (ids: DateSelects, date: () => string) => (element?: Element) => {

@@ -1,5 +1,6 @@
-import { html, nothing, render } from "lit-html";
+import { html, nothing, render, type TemplateResult } from "lit-html";
 import { keyed } from "lit-html/directives/keyed.js";
+import { ref } from "lit-html/directives/ref.js";
 import { unsafeHTML } from "lit-html/directives/unsafe-html.js";
 import type { MediaItem } from "../common/records.ts";
 import { hydrateMediaThumbs, mediaThumbHtml, openMediaList, openMediaViewer } from "./media-viewer.ts";
@@ -54,6 +55,40 @@ export function drawAttachmentStrip(
       @click=${() => open(items, index, true)}>${thumb(item, size)}</button>`;
   render(items.length ? html`<div class="mv-list">${items.map(tile)}</div>` : nothing, element);
   void hydrateMediaThumbs(element);
+}
+
+/** Attachments that a form gathers before its record is stored. */
+export interface Gathered {
+  media: MediaItem[];
+  /** How many are still being prepared: saving waits for them. */
+  pending: number;
+}
+
+/** The action of a button that adds one; `take` answers null when there is none to add. */
+export const adding =
+  (gathered: Gathered, take: () => Promise<MediaItem | null>, redraw: () => void) =>
+  async (): Promise<void> => {
+    gathered.pending++;
+    redraw();
+    try {
+      const item = await take();
+      if (item) gathered.media.push(item);
+    } finally {
+      gathered.pending--;
+      redraw();
+    }
+  };
+
+export function attachmentRows(
+  { media }: Gathered,
+  redraw: () => void,
+  choice: AttachmentChoice = {},
+): TemplateResult {
+  const remove = (position: number) => {
+    media.splice(position, 1);
+    redraw();
+  };
+  return html`<div ${ref((rows) => rows && drawAttachments(rows as HTMLElement, media, { ...choice, remove }))}></div>`;
 }
 
 /** Attachments' sizes as rows show them; nothing for an unknown size. */

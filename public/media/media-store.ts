@@ -1,3 +1,4 @@
+import { isObject } from "../common/json.ts";
 import { publish } from "../common/publish.ts";
 import { AppDB } from "../core/db.ts";
 
@@ -176,9 +177,6 @@ function dataUrlToBlob(dataUrl: unknown): Blob | null {
     return null;
   }
 }
-
-type Json = Record<string, unknown>;
-const isObject = (value: unknown): value is Json => typeof value === "object" && value !== null;
 
 /** Moves the inline pictures of the records into the store, one at a time, and names them by reference. */
 async function migrateDataUrlsFromArray(

@@ -128,7 +128,8 @@ const SHEETS = ["overlay", "sheet-overlay", "pf-modal-bg", "sheet-bg", "wv-modal
   .join(", ");
 const BUILT_LAYERS = "#fmFolderEditOverlay, #fmContextMenu";
 /** They lie over a form that is being filled in, which must outlive them. */
-const PICTURE_LAYERS = "#pelmaroMediaViewer, #imageCropRoot, .round-photo.open, .photo-source.open";
+const PICTURE_LAYERS =
+  "#pelmaroMediaViewer, #imageCropRoot, .full-photo.open, .round-photo.open, .photo-source.open";
 const HELD_MENUS = "#contextMenu, #subFolderContextMenu, #invCtxMenu";
 
 /** Closes the menu, or a picture shown full screen, or else everything else that lies over the screen; answers whether anything was open. */

@@ -79,7 +79,7 @@ test("a photo is framed, kept with the customer, shown large and removed", async
   await page.click("[data-action=edit]");
   await page.click("#customerAvatar");
   assert.equal(await page.getAttribute("#customerPhotoFullscreenImg", "src"), image);
-  await page.click("#closeCustomerPhoto");
+  await page.click("#customerPhotoFullscreen button");
   await page.click("#removeCustomerPhoto");
   await page.click("text=ذخیره");
   assert.equal((await stored<any[]>("customers"))[0].image, "");

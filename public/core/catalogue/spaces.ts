@@ -1,4 +1,5 @@
 import { newId, sameId } from "../../common/ids.ts";
+import { clone } from "../../common/json.ts";
 import type { CatalogFolder, CatalogItem } from "../../common/records.ts";
 import { getText, setText } from "../../common/texts.ts";
 import { AppDB } from "../db.ts";
@@ -86,7 +87,6 @@ export function findFolderAnywhere(folderId: unknown): FoundFolder | null {
   return null;
 }
 
-const clone = <T>(value: T): T => JSON.parse(JSON.stringify(value));
 const sameItem = (a: CatalogItem, b: CatalogItem) => a.name === b.name && (a.unit || "") === (b.unit || "");
 const rootNamed = (cats: CatalogFolder[], name: string) =>
   cats.find((folder) => !folder.parentId && folder.name === name);

@@ -2,10 +2,11 @@ import { html, render } from "lit-html";
 import { byId } from "../../common/dom.ts";
 import { latinDigits } from "../../common/money.ts";
 import { pictureAddress } from "../../common/picture-address.ts";
-import { closeSheet, openSheet } from "../../common/sheets.ts";
 import { setText } from "../../common/texts.ts";
 import { openPage } from "../../shell/pages.ts";
+import { showFullPhoto } from "../full-photo.ts";
 import { getCustomerPhonesArr } from "../lookup.ts";
+import { callNumber } from "../open.ts";
 import { customer, customerIndex } from "./page.ts";
 
 /** The head of the profile: who the customer is, and how to reach him. */
@@ -51,7 +52,7 @@ export function callCustomer(): void {
     if (answer === null) return;
     phone = phones[(Number.parseInt(latinDigits(answer), 10) || 1) - 1] ?? phone;
   }
-  location.href = `tel:${phone.replace(/\s/g, "")}`;
+  callNumber(phone);
 }
 
 /** The customers page opens his form, and comes back here by the same position. */
@@ -60,19 +61,7 @@ export function editCustomer(): void {
   openPage("customers");
 }
 
-export function openCustomerProfilePhoto(): void {
-  const picture = pictureAddress(customer().image);
-  if (!picture) return;
-  const layer = byId("cvPhotoFullscreen");
-  render(
-    html`
-      <button class="icon-btn" type="button" aria-label="بستن" @click=${() => closeSheet(layer)}>×</button>
-      <img id="cvPhotoFullscreenImg" src=${picture} alt="عکس مشتری">`,
-    layer,
-  );
-  document.body.style.overflow = "hidden";
-  openSheet(layer, () => {
-    document.body.style.overflow = "";
-    render("", layer);
-  });
+function openCustomerProfilePhoto(): void {
+  const photo = pictureAddress(customer().image);
+  if (photo) showFullPhoto("cvPhotoFullscreen", photo, "عکس مشتری");
 }

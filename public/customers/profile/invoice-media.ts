@@ -5,8 +5,9 @@ import type { Invoice } from "../../common/records.ts";
 import { closeSheet } from "../../common/sheets.ts";
 import { AppDB } from "../../core/db.ts";
 import { findInvoice } from "../../invoices/invoice.ts";
+import { adding, attachmentRows, type Gathered } from "../../media/attachments.ts";
 import { chooseFile, PICTURE_FILES } from "../../media/choose-file.ts";
-import { adding, attachmentRows, type Gathered, storePicture } from "./attach.ts";
+import { storePicture } from "./invoice-picture.ts";
 import { refresh } from "./page.ts";
 
 /** The attachments of a saved invoice: pictures are added, anything can be taken off. */

@@ -7,10 +7,11 @@ import { closeSheet } from "../../common/sheets.ts";
 import { setText } from "../../common/texts.ts";
 import { bindAllNumberInputs } from "../../core/money-input.ts";
 import { saveQuickInvoice } from "../../invoices/quick.ts";
+import { adding, attachmentRows, type Gathered } from "../../media/attachments.ts";
 import { chooseFile, type FileChoice, PICTURE_FILES } from "../../media/choose-file.ts";
 import { readMediaFile } from "../../media/img-utils.ts";
 import { openPage } from "../../shell/pages.ts";
-import { adding, attachmentRows, type Gathered, storePicture } from "./attach.ts";
+import { storePicture } from "./invoice-picture.ts";
 import { customer, refresh } from "./page.ts";
 import { switchTab } from "./tabs.ts";
 

@@ -1,6 +1,6 @@
 import { render as draw, html, nothing } from "lit-html";
 import { live } from "lit-html/directives/live.js";
-import { type DateSelects, fillDateSelects, readDateSelects } from "../../common/date-picker.ts";
+import { type DateSelects, dateSelects, fillDateSelects, readDateSelects } from "../../common/date-picker.ts";
 import { byId, isTicked, typedIn } from "../../common/dom.ts";
 import { addDays, daysBetween, todayLocal } from "../../common/jalali.ts";
 import { latinDigits, readNumber } from "../../common/money.ts";
@@ -61,8 +61,6 @@ function drawSheet(): void {
       >
       <span>${label}</span>
     </label>`;
-  const selects = ([year, month, day]: DateSelects) =>
-    html`<div class="date-row"><select id=${day} aria-label="روز"></select><select id=${month} aria-label="ماه"></select><select id=${year} aria-label="سال"></select></div>`;
   draw(
     html`
       <div class="sheet" role="dialog" aria-label="تنظیمات فاکتور">
@@ -110,7 +108,7 @@ function drawSheet(): void {
           })}
           <div class="field" @change=${countDays}>
             <span class="field-label">تاریخ فاکتور (شمسی)</span>
-            ${selects(INVOICE_DATE)}
+            ${dateSelects(INVOICE_DATE)}
           </div>
           ${check("swSettle", "تسویه", sheet.settle, (on) => {
             sheet.settle = on;
@@ -122,7 +120,7 @@ function drawSheet(): void {
             </button>
             <div class="field" @change=${countDays}>
               <span class="field-label">یا تاریخ سررسید دقیق (بیش از ۳۱ روز)</span>
-              ${selects(DUE_DATE)}
+              ${dateSelects(DUE_DATE)}
             </div>
           </div>
         </div>

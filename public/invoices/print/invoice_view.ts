@@ -6,7 +6,7 @@ import type { Invoice } from "../../common/records.ts";
 import { closeSheet } from "../../common/sheets.ts";
 import { getText } from "../../common/texts.ts";
 import { Accounting } from "../../core/accounting.ts";
-import { handToProfile } from "../../customers/lookup.ts";
+import { openCustomer } from "../../customers/open.ts";
 import { NativeIO } from "../../media/native-io.ts";
 import { openPage } from "../../shell/pages.ts";
 import { startScreen } from "../../shell/screen.ts";
@@ -112,7 +112,7 @@ function printInvoice(): void {
 
 function openMoreSheet(): void {
   if (!inv) return;
-  const { id } = inv;
+  const { id, customerId } = inv;
   const job = linkedJobLabel(inv);
   const linking: Action[] = job
     ? [
@@ -121,7 +121,7 @@ function openMoreSheet(): void {
       ]
     : [["اتصال به کار", () => openJobLink(id, load)]];
   openActions("invoiceMoreSheet", "فاکتور", [
-    ["پروفایل مشتری", goCustomer],
+    ["پروفایل مشتری", () => openCustomer(customerId)],
     ...linking,
     ["حذف فاکتور", deleteInv, "btn-danger"],
   ]);
@@ -140,11 +140,6 @@ function openActions(id: string, heading: string, actions: Action[]): void {
       }}
     >${label}</button>`;
   drawSheet(id, heading, html`<div class="stack">${actions.map(button)}</div>`);
-}
-
-function goCustomer(): void {
-  if (handToProfile(inv?.customerId)) openPage("customer_view");
-  else alert("مشتری پیدا نشد");
 }
 
 function deleteInv(): void {

@@ -5,11 +5,12 @@ import { toman } from "../../common/money.ts";
 import { recordList } from "../../common/record-list.ts";
 import type { Invoice } from "../../common/records.ts";
 import { AppDB } from "../../core/db.ts";
-import { giveCustomersIds, handToProfile } from "../../customers/lookup.ts";
+import { giveCustomersIds } from "../../customers/lookup.ts";
+import { openCustomer } from "../../customers/open.ts";
 import { badge, OPEN, OVERDUE, PAID, PARTIAL } from "../../customers/profile/badges.ts";
 import { BackNav } from "../../shell/back-nav.ts";
 import { placeContextMenu } from "../../shell/context-menu.ts";
-import { isShipped, openPage } from "../../shell/pages.ts";
+import { isShipped } from "../../shell/pages.ts";
 import { startScreen } from "../../shell/screen.ts";
 import { editInvoice, viewInvoice } from "../builders/open.ts";
 import { findInvoice } from "../invoice.ts";
@@ -62,10 +63,7 @@ const ACTIONS: Record<string, (invoice: Invoice) => unknown> = {
   view: ({ id }) => viewInvoice(id),
   edit: ({ id }) => editInvoice(id),
   pay: async (invoice) => (await loadActions()).payInvoice(invoice.id, partyOf(invoice), list.draw),
-  customer({ customerId }) {
-    if (handToProfile(customerId)) openPage("customer_view");
-    else alert("مشتری پیدا نشد");
-  },
+  customer: ({ customerId }) => openCustomer(customerId),
   job: async ({ id }) => (await loadActions()).openJobLink(id, list.draw),
   delete: async (invoice) => (await loadActions()).trashInvoice(invoice, list.draw),
 };

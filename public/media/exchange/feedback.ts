@@ -1,14 +1,13 @@
+import { isObject, type Json } from "../../common/json.ts";
 import { isSafeKey, own } from "../../common/own.ts";
 import { AppDB } from "../../core/db.ts";
 
 /** What users say of the price list and of each other's work, on its way from one device to another. */
 
-type Json = Record<string, unknown>;
 /** What is stored then; null for an incoming value of another kind. */
 type Merge = (mine: unknown, incoming: unknown) => unknown;
 
-const isRecord = (value: unknown): value is Json =>
-  typeof value === "object" && value !== null && !Array.isArray(value);
+const isRecord = (value: unknown): value is Json => isObject(value) && !Array.isArray(value);
 
 /** This device's entries stay as they are; those it does not know come first. */
 const lists: Merge = (mine, incoming) => {

@@ -1,44 +1,7 @@
-import { html, type TemplateResult } from "lit-html";
-import { ref } from "lit-html/directives/ref.js";
 import type { MediaItem } from "../../common/records.ts";
-import { type AttachmentChoice, drawAttachments } from "../../media/attachments.ts";
 import { usablePhoto } from "../../media/heic.ts";
 import { compressImageToLimit } from "../../media/img-utils.ts";
 import { PelmaroMedia } from "../../media/media-store.ts";
-
-/** Attachments that a sheet gathers for an invoice before it is saved. */
-export interface Gathered {
-  media: MediaItem[];
-  /** How many are still being prepared: saving waits for them. */
-  pending: number;
-}
-
-/** The action of a button that adds one; `take` answers null when there is none to add. */
-export const adding =
-  (gathered: Gathered, take: () => Promise<MediaItem | null>, redraw: () => void) =>
-  async (): Promise<void> => {
-    gathered.pending++;
-    redraw();
-    try {
-      const item = await take();
-      if (item) gathered.media.push(item);
-    } finally {
-      gathered.pending--;
-      redraw();
-    }
-  };
-
-export function attachmentRows(
-  { media }: Gathered,
-  redraw: () => void,
-  choice: AttachmentChoice,
-): TemplateResult {
-  const remove = (position: number) => {
-    media.splice(position, 1);
-    redraw();
-  };
-  return html`<div ${ref((rows) => rows && drawAttachments(rows as HTMLElement, media, { ...choice, remove }))}></div>`;
-}
 
 /** Puts a picture into the media store only: the invoice keeps its id. Null after the user was told what is wrong. */
 export async function storePicture(

@@ -1,0 +1,7 @@
+export type Json = Record<string, unknown>;
+
+/** Lists included. */
+export const isObject = (value: unknown): value is Json => typeof value === "object" && value !== null;
+
+/** A copy as it would come back from the store. */
+export const clone = <T>(value: T): T => JSON.parse(JSON.stringify(value));
