@@ -23,7 +23,16 @@ const steps = [
   () =>
     run(
       process.execPath,
-      ["--import", "tsx", "--test", "--test-reporter=spec", "--test-concurrency=6", ...files],
+      [
+        "--import",
+        "tsx",
+        "--test",
+        "--test-reporter=spec",
+        "--test-concurrency=6",
+        // a file that hangs fails, in place of everything waiting for it
+        "--test-timeout=300000",
+        ...files,
+      ],
       {
         env: { ...process.env, CHROMIUM },
       },
