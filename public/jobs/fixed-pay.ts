@@ -85,12 +85,12 @@ export function workersCost(job: Job): TemplateResult | null {
   return html`<div id="jobWorkerCostBox" class="card">
     <h3>هزینه نیروها تا این لحظه (بر اساس کارکرد ثبتشده)</h3>
     ${rows.map(
-      ({ worker, count, hours, cost }) => html`<div class="row spread worker-cost">
+      ({ worker, count, hours, cost }) => html`<div class="row spread ruled">
         <div><b>${worker.name || "نیرو"}</b>
           <small>${count} حضور${hours > 0 ? ` · ${tenths(hours)} ساعت` : ""}</small></div>
         <span class="amount">${formatMoney(cost)}</span></div>`,
     )}
-    <div class="row spread worker-cost"><b>جمع تخصیص به نیروها</b> <span class="amount">${formatMoney(total)}</span></div>
+    <div class="row spread ruled"><b>جمع تخصیص به نیروها</b> <span class="amount">${formatMoney(total)}</span></div>
     <p class="muted">مبلغ تقریبی است (طبق نوع حقوق هر نیرو). پرداختهای کلی پروفایل نیرو ممکن است بین چند کار مشترک باشد.</p>
   </div>`;
 }

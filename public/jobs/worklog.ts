@@ -160,7 +160,7 @@ function dayList(job: Job): unknown {
     const workers = normalizeDayAssignments(day).map(
       (one) => `${names.get(String(one.workerId)) || one.workerId} ${presence(one)}`,
     );
-    return html`<div class="row spread logged-day">
+    return html`<div class="row spread ruled">
       <div><b>${formatIsoFa(day.date)}</b>
         <small>${workers.join("، ") || "بدون نیرو"}${day.note ? ` · ${day.note}` : ""}</small></div>
       <button class="btn-danger" type="button" @click=${() => removeWorkLogDay(day)}>حذف</button></div>`;

@@ -31,7 +31,7 @@ const card = (entry: TrashEntry) => html`
       <span>${entry.label || "بدون عنوان"}</span>
     </h2>
     <p class="trash-when muted">حذف: ${new Date(entry.deletedAt).toLocaleString("fa-IR")} · ${timeLeft(entry)}</p>
-    <div class="row trash-actions">
+    <div class="buttons">
       <button class="btn-primary" type="button" @click=${() => restore(entry)}>بازیابی</button>
       <button class="btn-danger" type="button" @click=${() => removeForGood(entry)}>حذف قطعی</button>
     </div>

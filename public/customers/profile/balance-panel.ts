@@ -48,7 +48,7 @@ const lineCard = ({ type, refId, title, date, total, paid, remain }: ChargeLine)
     <small class="line-sums">${formatDate(date)} · مبلغ ${toman(total)} · پرداخت ${toman(paid)}${
       remain > 0 ? ` · مانده ${toman(remain)}` : ""
     }</small>
-    <div class="row card-actions">
+    <div class="buttons">
       <button class="btn-neutral" type="button" @click=${() => editChargeItem(type, refId)}>ویرایش</button>
       <button
         class="btn-neutral"

@@ -60,7 +60,7 @@ const chargeCard = (
   <article class="card">
     <div>${heading}</div>
     <div class="row spread"><small>${line}</small><span class="amount">${toman(amount)}</span></div>
-    <div class="row card-actions">
+    <div class="buttons">
       <button class="btn-neutral" type="button" @click=${() => editChargeItem(type, id)}>ویرایش</button>
       <button class="btn-danger" type="button" @click=${() => deleteChargeItem(type, id)}>حذف</button>
     </div>

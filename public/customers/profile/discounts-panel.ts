@@ -28,7 +28,7 @@ const discountCard = (discount: ReturnType<typeof Accounting.discountsForCustome
     <article class="card">
       <div class="row spread"><b class="amount discount">${toman(amount)}</b><small>${formatDate(date)}</small></div>
       <small>${note || ON[refType ?? ""] || "تخفیف"}</small>
-      <div class="row card-actions">
+      <div class="buttons">
         <button class="btn-neutral" type="button" @click=${() => convertDiscountToDebt(id)}>تبدیل به بدهی</button>
         <button class="btn-danger" type="button" @click=${() => removeDiscount(id)}>حذف</button>
       </div>

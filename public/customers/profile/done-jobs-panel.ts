@@ -33,7 +33,7 @@ const doneJob = (job: Job) => {
         <small>${formatDate(dateOf(job))}${job.description ? ` · ${job.description.slice(0, 40)}` : ""}</small>
         <span class="amount">${amount ? toman(amount) : "—"}</span>
       </div>
-      <div class="row card-actions">
+      <div class="buttons">
         <button class="btn-neutral" type="button" @click=${() => editDoneJob(job.id)}>ویرایش</button>
         <button class="btn-danger" type="button" @click=${() => deleteDoneJob(job.id)}>حذف</button>
       </div>

@@ -57,7 +57,7 @@ const items = (lines: InvoiceLine[]) => html`
   ${lines.length ? lines.map(item) : html`<p class="muted">بدون آیتم</p>`}`;
 
 const item = (line: InvoiceLine, i: number) => html`
-  <div class="row spread detail-line">
+  <div class="row spread ruled">
     <span>
       ${faDigits(i + 1)}. ${line.name || "—"}
       <small>${faExact(line.count)} ${line.unit} × ${faDigits(line.price)}</small>
@@ -80,7 +80,7 @@ const history = (payments: Payment[]) => html`
     payments.length
       ? payments.map(
           ({ date, method, note, amount }) => html`
-            <div class="row spread detail-line">
+            <div class="row spread ruled">
               <small>${formatDate(date)} ${methodLabel(method)}${note ? ` · ${note}` : ""}</small>
               <span class="amount">${toman(amountOf(amount))}</span>
             </div>`,

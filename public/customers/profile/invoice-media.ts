@@ -41,7 +41,7 @@ export function manageInvoiceMedia(id: string): void {
       "پیوست فاکتور",
       html`
         ${attachmentRows(gathered, draw, { empty: "پیوستی نیست — میتوانید عکس اضافه کنید یا بدون پیوست رها کنید" })}
-        <div class="row card-actions">
+        <div class="buttons">
           <button class="btn-neutral" type="button" @click=${adding(gathered, take(false), draw)}>📷 افزودن عکس</button>
           <button class="btn-neutral" type="button" @click=${adding(gathered, take(true), draw)}>📸 دوربین</button>
         </div>`,

@@ -59,7 +59,7 @@ export function startInvoice(): void {
           <small>این مبلغ همان مبلغ پایانی فاکتور است و در حساب مشتری مثل فاکتور کامل اعمال میشود. پیوست اختیاری است — میتوانید فقط مبلغ بزنید.</small>
         </label>
         <span class="field-label">پیوست / عکس (اختیاری)</span>
-        <div class="row card-actions">
+        <div class="buttons">
           ${pick("📷 گالری", { accept: PICTURE_FILES })}
           ${pick("📸 دوربین", { accept: PICTURE_FILES, camera: true })}
           ${pick("📎 فایل", { accept: ANY_FILE })}

@@ -30,7 +30,7 @@ const receipt = (payment: Payment) => html`
       <small>${formatDate(payment.date)} · ${methodLabel(payment.method)}</small>
     </div>
     ${payment.note ? html`<small>${payment.note}</small>` : ""}
-    <div class="row card-actions">
+    <div class="buttons">
       <button class="btn-neutral" type="button" @click=${() => editReceiptItem(payment.id)}>ویرایش</button>
       <button class="btn-danger" type="button" @click=${() => deleteReceiptItem(payment)}>حذف</button>
     </div>

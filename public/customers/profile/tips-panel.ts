@@ -25,7 +25,7 @@ const tipCard = ({
   <article class="card">
     <div class="row spread"><b class="amount tip">${toman(amount)}</b><small>${formatDate(date)}</small></div>
     <small>${note}</small>
-    <div class="row card-actions">
+    <div class="buttons">
       <button class="btn-neutral" type="button" @click=${() => convertBonus(id)}>تبدیل به بستانکار</button>
       <button class="btn-danger" type="button" @click=${() => removeBonus(id)}>حذف</button>
     </div>

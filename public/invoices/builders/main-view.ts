@@ -71,7 +71,7 @@ export function drawPage(): void {
       <section class="card">
         <h3>آیتم های فاکتور</h3>
         <div id="itemsWrap">${form.items.length ? form.items.map(lineRow) : html`<p class="empty">آیتمی اضافه نشده</p>`}</div>
-        <div class="row add-btns">
+        <div class="buttons">
           <button class="btn-neutral" type="button" @click=${withSheets(({ openCatalog }) => openCatalog())}>انتخاب کالا +</button>
           <button class="btn-neutral" type="button" @click=${withSheets(({ openNewItem }) => openNewItem())}>آیتم جدید +</button>
         </div>
