@@ -304,7 +304,7 @@ export interface InvoicePaid {
 
 /** What is paid, forgiven and left on an invoice: as the ledger has it, else as the invoice itself says. */
 export function invoicePaidDisc(invoice: Invoice): InvoicePaid {
-  const booked = Accounting.paidOnRef(Accounting.invoiceOwner(invoice), "invoice", invoice.id);
+  const booked = Accounting.paidOnInvoice(invoice);
   const known = booked.paid || booked.discount;
   const paid = known ? booked.paid : amountOf(invoice.paidAmount);
   const disc = known ? booked.discount : amountOf(invoice.settledDiscount);

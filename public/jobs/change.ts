@@ -43,7 +43,7 @@ export function changeJob(id: string | null | undefined, change: (job: Job) => v
 function updateAccounts(jobs: Job[]): void {
   for (const id of new Set(jobs.filter(hasCustomer).map((job) => job.customerId!))) {
     Accounting.syncChargesFromDocuments({ id });
-    Accounting.applyCustomerCredit(id);
     Accounting.syncAllPaidFlags(id);
+    Accounting.applyCustomerCredit(id);
   }
 }

@@ -3,6 +3,7 @@ import { test } from "node:test";
 import type { Customer, Invoice, Job, LedgerEntry, Payment } from "../../public/common/records.ts";
 import { Accounting } from "../../public/core/accounting.ts";
 import { AppDB } from "../../public/core/db.ts";
+import { AppTrash } from "../../public/core/trash.ts";
 import { alerts, phone, seed, stored } from "../store.ts";
 
 const reza = { id: "c1", name: "رضا" } as Customer;
@@ -223,6 +224,26 @@ test("a fully paid job stays paid when its invoice is deleted", () => {
   assert.equal(Accounting.quickCustomerNet(reza), 0, "a job that charged only its invoice holds no money");
 });
 
+test("an invoice written for a job that was paid before is no open invoice", () => {
+  open({ jobs: [job("j", 1000)] });
+  Accounting.recordPayment("c1", { amount: 700, jobId: "j" });
+  Accounting.recordDiscount("c1", 100, "job", "j", "2025-01-02");
+  Accounting.saveInvoice(invoice("i", 1000, { jobId: "j" }), "replace");
+  const shown = () => {
+    const { paidAmount, settledDiscount, status } = stored<Invoice[]>("savedInvoices")[0]!;
+    return [paidAmount, settledDiscount, status];
+  };
+  assert.deepEqual(shown(), [700, 100, "partial"]);
+  Accounting.recordPayment("c1", { amount: 200, jobId: "j" });
+  assert.deepEqual(shown(), [900, 100, "paid_discount"]);
+  assert.deepEqual(lines(), { j: [1000, 900, "paid_discount"] });
+
+  // on its own it keeps only what was paid on itself, and what credit the job leaves
+  Accounting.recordPayment("c1", { amount: 300 });
+  Accounting.unlinkInvoiceFromJob("i");
+  assert.deepEqual(shown(), [300, 0, "partial"]);
+});
+
 test("customers of one name are told apart; a name alone is enough where there is one", () => {
   const nameless = [invoice("i", 300, { customerId: "", customerName: " رضا " })];
   open({ savedInvoices: nameless });
@@ -233,6 +254,8 @@ test("customers of one name are told apart; a name alone is enough where there i
   open({ customers: [reza, twin], savedInvoices: [...nameless, invoice("k", 500, { customerName: "رضا" })] });
   assert.equal(Accounting.calcCustomerFinance(twin).balance, 0);
   assert.equal(Accounting.calcCustomerFinance(reza).balance, 500);
+  AppTrash.softDeleteCustomer(reza);
+  assert.equal(Accounting.calcCustomerFinance(twin).balance, 300, "only what names nobody else");
 });
 
 test("what a guest paid stays paid once the job has a customer", () => {

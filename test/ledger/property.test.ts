@@ -3,6 +3,7 @@ import { test } from "node:test";
 import type { Customer, Invoice, Job, LedgerEntry, Payment } from "../../public/common/records.ts";
 import { Accounting } from "../../public/core/accounting.ts";
 import { AppDB } from "../../public/core/db.ts";
+import { AppTrash } from "../../public/core/trash.ts";
 import { phone, seed, stored } from "../store.ts";
 
 /** Runs more seeds, or one: LEDGER_SEEDS=2000, LEDGER_SEED=17. */
@@ -10,10 +11,11 @@ const SEEDS = Number(process.env.LEDGER_SEEDS ?? 30);
 const ONLY = process.env.LEDGER_SEED;
 const STEPS = 40;
 
-const customers = [
+const CUSTOMERS = [
   { id: "c1", name: "رضا" },
   { id: "c2", name: "رضا" },
   { id: "c3", name: "مریم" },
+  { id: "c4", name: "سارا" },
 ] as Customer[];
 
 test("whatever is done, every account adds up", () => {
@@ -30,14 +32,13 @@ test("whatever is done, every account adds up", () => {
 });
 
 function play(number: number, log: string[]): void {
-  seed({ customers, ledgerVersion: "3" });
+  seed({ customers: CUSTOMERS, ledgerVersion: "3" });
   const random = generator(number);
   const below = (n: number) => Math.floor(random() * n);
   const pick = <T>(list: readonly T[]): T | undefined => list[below(list.length)];
   const money = () => (below(9) + 1) * 100;
   const day = () => `2025-0${below(9) + 1}-10`;
-  const owner = () => pick(["c1", "c2", "c3", "c3", "anon", ""])!;
-  const deleted: { key: "jobs" | "savedInvoices"; record: Job | Invoice }[] = [];
+  const owner = () => pick([...customers().map(({ id }) => id), "anon", ""])!;
   let made = 0;
 
   const jobs = () => AppDB.list<Job>("jobs");
@@ -88,21 +89,13 @@ function play(number: number, log: string[]): void {
       if (job) Accounting.linkInvoiceByChoice(pick(invoices())?.id, job.id, choice);
     },
     unlink: () => Accounting.unlinkInvoiceFromJob(pick(invoices())?.id),
-    remove: () => {
-      const key = pick(["jobs", "savedInvoices"] as const)!;
-      const record = pick<Job | Invoice>(AppDB.list(key));
-      if (!record) return;
-      deleted.push({ key, record: { ...record } });
-      Accounting.removeDocument(key === "jobs" ? "job" : "invoice", record.id, record.customerId);
-    },
-    restore: () => {
-      const back = deleted.splice(below(deleted.length), 1)[0];
-      if (!back) return;
-      AppDB.setSync(back.key, [...AppDB.list(back.key), back.record]);
-      for (const customer of customers) Accounting.syncChargesFromDocuments(customer);
-    },
+    remove: () =>
+      below(2) ? AppTrash.softDeleteJob(pick(jobs())) : AppTrash.softDeleteInvoice(pick(invoices())),
+    removeCustomer: () => AppTrash.softDeleteCustomer(customers().find(({ id }) => id === "c4")),
+    removePayment: () => AppTrash.softDeletePayment(pick(payments())),
+    restore: () => AppTrash.restore(pick(AppTrash.list())?.id ?? ""),
     pay: () => {
-      const customer = pick(customers)!;
+      const customer = pick(customers())!;
       const amount = money();
       const state = Accounting.buildAllocState(customer);
       for (const i of state.keys()) if (below(2)) Accounting.toggleCheck(state, i, true, amount);
@@ -148,16 +141,26 @@ function play(number: number, log: string[]): void {
       AppDB.setSync("payments", [...payments(), payment]);
       Accounting.restorePaymentToLedger(payment);
     },
-    tip: () => Accounting.recordBonus(pick(customers)!.id, money()),
+    tip: () => Accounting.recordBonus(pick(customers())!.id, money()),
     tipToCredit: () => Accounting.convertBonusToCredit(pick(rows("bonus"))?.id ?? ""),
-    creditToTip: () => Accounting.convertCreditToTip(pick(customers)!.id, below(2) && money()),
-    applyCredit: () => Accounting.applyCustomerCredit(pick(customers)!.id),
+    creditToTip: () => Accounting.convertCreditToTip(pick(customers())!.id, below(2) && money()),
+    applyCredit: () => Accounting.applyCustomerCredit(pick(customers())!.id),
     discountToDebt: () => Accounting.convertDiscountToDebt(pick(rows("discount"))?.id ?? ""),
     voidDiscount: () => Accounting.voidDiscount(pick(rows("discount"))?.id ?? ""),
   };
 
   // what a customer handed over changes only where money comes in, goes back or loses its document
-  const moves = ["pay", "payJob", "editPayment", "voidPayment", "tip", "remove"];
+  const moves = [
+    "pay",
+    "payJob",
+    "editPayment",
+    "voidPayment",
+    "tip",
+    "remove",
+    "removePayment",
+    "removeCustomer",
+    "restore",
+  ];
   const received = () => [...rows("payment"), ...rows("bonus")].reduce((sum, row) => sum + row.amount, 0);
   const opening = ["newJob", "newJob", "newInvoice", "newInvoice", "pay", "newJob", "newInvoice"];
   for (let step = 0; step < STEPS; step++) {
@@ -170,11 +173,13 @@ function play(number: number, log: string[]): void {
   }
 }
 
+const customers = () => AppDB.list<Customer>("customers");
+
 function check(): void {
-  const before = customers.map(Accounting.quickCustomerNet);
-  const full = customers.map((customer) => Accounting.repairCustomer(customer));
+  const before = customers().map(Accounting.quickCustomerNet);
+  const full = customers().map((customer) => Accounting.repairCustomer(customer));
   const writes = phone.writes;
-  for (const customer of customers) {
+  for (const customer of customers()) {
     Accounting.repairCustomer(customer);
     Accounting.rebuildCustomerFinance(customer.id);
   }
@@ -185,7 +190,7 @@ function check(): void {
   const charges = ledger.filter((row) => row.type === "charge").map((row) => `${row.refType} ${row.refId}`);
   assert.equal(new Set(charges).size, charges.length, "no charge stands twice");
 
-  customers.forEach((customer, i) => {
+  customers().forEach((customer, i) => {
     const sum = (type: LedgerEntry["type"]) =>
       ledger
         .filter((row) => row.customerId === customer.id && row.type === type)

@@ -21,6 +21,7 @@ import {
   changed,
   chargesOf,
   followUp,
+  isStanding,
   JOB_CANCELLED,
   reviveRow,
   voidRow,
@@ -28,7 +29,7 @@ import {
 import { documentsNamed, type PaymentLike, paidByDocument, syncAllPaidFlags } from "./paid.ts";
 import { releaseDocumentsOfOthers } from "./shares.ts";
 import { derived, records, touchGroups } from "./store.ts";
-import { dayOf, refKey, sum, todayISO } from "./values.ts";
+import { CUSTOMER_DELETED, dayOf, refKey, sum, todayISO } from "./values.ts";
 
 /** Keeps one charge row for each document in step with what the document charges. */
 
@@ -53,9 +54,15 @@ export function syncChargesFromDocuments(customer: CustomerRef): boolean {
     const invoices = invoicesForCustomer(customer);
     for (const invoice of invoices) if (invoice.id) write(chargeOfInvoice(invoice));
     if (documentsComplete()) {
-      for (const row of activeLedger(customerId)) {
+      for (const row of allRowsOf(customerId)) {
         const ofDocument = row.refType === "invoice" || row.refType === "job";
-        if (row.type === "charge" && ofDocument && !live.has(refKey(row.refType, row.refId))) voidRow(row);
+        if (
+          row.type === "charge" &&
+          isStanding(row) &&
+          ofDocument &&
+          !live.has(refKey(row.refType, row.refId))
+        )
+          voidRow(row);
       }
     }
     holdDiscounts(customerId);
@@ -75,8 +82,7 @@ function holdDiscounts(customerId: string): void {
     if (!job) continue;
     const cancelled = job.status === "cancelled";
     if (cancelled && !row.voided) {
-      voidRow(row);
-      row.voidReason = JOB_CANCELLED;
+      voidRow(row, JOB_CANCELLED);
     } else if (!cancelled && row.voidReason === JOB_CANCELLED) {
       reviveRow(row);
     }
@@ -164,15 +170,15 @@ const chargeOfInvoice = (invoice: Invoice): Charge => ({
 function writeCharge(customerId: string, { refType, refId, amount, date, note }: Charge): void {
   const rows = chargesOf(refType, refId);
   const own = rows.filter((row) => idText(row.customerId) === customerId);
-  const row = own.find((candidate) => !candidate.voided) ?? own[0];
-  for (const other of rows) if (!other.voided && (other !== row || amount <= 0)) voidRow(other);
+  const row = own.find((candidate) => !candidate.voided) ?? own.find(isStanding) ?? own[0];
+  for (const other of rows) if (isStanding(other) && (other !== row || amount <= 0)) voidRow(other);
   if (amount <= 0) return;
   if (!row) {
     const charge = { customerId, type: "charge" as const, amount, date: date || todayISO(), note };
     addEntry({ ...charge, refType, refId, synced: true }, "chg");
     return;
   }
-  if (row.voided) reviveRow(row);
+  if (row.voided && row.voidReason !== CUSTOMER_DELETED) reviveRow(row);
   if (row.amount === amount && row.note === note && (!date || row.date === date)) return;
   Object.assign(row, { amount, note, date: date || row.date });
   changed(row);

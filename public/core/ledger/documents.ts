@@ -24,6 +24,8 @@ const customers = derived(["customers"], () => {
     // two customers of one name are told apart by nothing here: the name then names neither
     if (name) byName.set(name, byName.has(name) ? null : id);
   }
+  // a deleted customer keeps his account: its debts are not those of a namesake
+  for (const row of records("ledger")) if (isRealCustomer(row?.customerId)) ids.add(idText(row.customerId));
   return { ids, byName };
 });
 

@@ -5,7 +5,7 @@ import { AppDB } from "../db.ts";
 import { addTo, type DocumentType } from "./documents.ts";
 import { ensureMigrated } from "./migration.ts";
 import { records, runStep, touch, version } from "./store.ts";
-import { refKey } from "./values.ts";
+import { CUSTOMER_DELETED, refKey } from "./values.ts";
 
 /** The rows of the ledger: found by customer and by document, appended and voided, never removed. */
 
@@ -113,13 +113,19 @@ export function changed(row: LedgerEntry): void {
   book().paid.delete(idText(row.customerId));
 }
 
-export function voidRow(row: LedgerEntry): void {
+export function voidRow(row: LedgerEntry, reason?: string): void {
   row.voided = true;
+  if (reason) row.voidReason = reason;
+  else delete row.voidReason;
   changed(row);
 }
 
 /** The reason of a discount that waits for its cancelled job. */
 export const JOB_CANCELLED = "job_cancelled";
+const WAITS = [JOB_CANCELLED, CUSTOMER_DELETED];
+
+/** The row counts, or will again: with its cancelled job, or with its customer out of the trash. */
+export const isStanding = (row: LedgerEntry): boolean => !row.voided || WAITS.includes(row.voidReason ?? "");
 
 export function reviveRow(row: LedgerEntry): void {
   row.voided = false;

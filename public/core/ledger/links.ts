@@ -12,7 +12,7 @@ import {
   invoiceOwner,
   linkedJobId,
 } from "./documents.ts";
-import { change, chargesOf, followUp } from "./entries.ts";
+import { change, chargesOf, followUp, isStanding } from "./entries.ts";
 import { syncAllPaidFlags } from "./paid.ts";
 import { records, touch, touchGroups } from "./store.ts";
 import { formatMoney, sum } from "./values.ts";
@@ -26,8 +26,9 @@ function settle(...customerIds: unknown[]): void {
   for (const id of new Set(customerIds.map(idText).filter(Boolean))) {
     followUp(() => {
       syncChargesFromDocuments({ id });
-      applyCustomerCredit(id);
+      // the flags first: credit goes to what they leave open
       syncAllPaidFlags(id);
+      applyCustomerCredit(id);
     });
   }
 }
@@ -36,7 +37,7 @@ function settle(...customerIds: unknown[]): void {
 const partiesOf = (type: DocumentType, id: string): string[] => [
   documentOwner(type, id),
   ...chargesOf(type, id)
-    .filter((row) => !row.voided)
+    .filter(isStanding)
     .map((row) => idText(row.customerId)),
 ];
 

@@ -5,10 +5,13 @@ import {
   type DocumentType,
   documentOwner,
   findJob,
+  invoiceCoveredByJob,
   invoiceOwner,
   invoicesForCustomer,
   invoicesUnderJob,
+  jobEffectiveChargeAmount,
   jobsForCustomer,
+  linkedJobId,
 } from "./documents.ts";
 import { accountOf, activeLedger, book, change, type Paid } from "./entries.ts";
 import { ensureMigrated, ledgerVersion } from "./migration.ts";
@@ -97,6 +100,23 @@ export function jobEffectivePaid(customerId: unknown, jobId: unknown): Paid {
   return total;
 }
 
+/**
+ * What is paid and forgiven on an invoice. Under a job never more is left of it than of the job: what came in on the
+ * job itself, such as a deposit taken before the invoice was written, is not to be paid again.
+ */
+export function paidOnInvoice(invoice: Invoice): Paid {
+  const { paid, discount } = paidOnRef(invoiceOwner(invoice), "invoice", invoice.id);
+  const job = invoiceCoveredByJob(invoice) ? findJob(linkedJobId(invoice)) : null;
+  if (!job) return { paid, discount };
+
+  const left = (total: number, sums: Paid) => Math.max(0, total - sums.paid - sums.discount);
+  const ofJob = left(jobEffectiveChargeAmount(job), jobEffectivePaid(job.customerId, job.id));
+  const settled = Math.max(0, left(amountOf(invoice.total), { paid, discount }) - ofJob);
+  const onJob = paidOnRef(job.customerId, "job", job.id);
+  const money = Math.min(settled, onJob.paid);
+  return { paid: paid + money, discount: discount + Math.min(settled - money, onJob.discount) };
+}
+
 export function invoicePaidAmount(invoice?: Invoice | null): number {
   if (!invoice) return 0;
   return paidOnRef(invoiceOwner(invoice), "invoice", invoice.id).paid || amountOf(invoice.paidAmount);
@@ -125,7 +145,7 @@ export const syncInvoicePaidFlags = (customerId?: unknown): boolean =>
     for (const invoice of invoices) {
       if (!invoice) continue;
       const owner = invoiceOwner(invoice);
-      const { paid, discount } = paidOnRef(owner, "invoice", invoice.id);
+      const { paid, discount } = paidOnInvoice(invoice);
       // without an account the invoice itself keeps what was paid on it
       if (!owner && !paid && !discount) continue;
       const status = payStatusFromAmounts(invoice.total, paid, discount);

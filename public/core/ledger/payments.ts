@@ -5,7 +5,7 @@ import { bookedPayment, bookPayment, type PaymentOptions } from "./booking.ts";
 import { syncChargesFromDocuments } from "./charges.ts";
 import { recordBonus } from "./credit.ts";
 import { documentOwner } from "./documents.ts";
-import { accountOf, change, changed, followUp, JOB_CANCELLED, reviveRow, voidRow } from "./entries.ts";
+import { accountOf, change, changed, followUp, isStanding, reviveRow, voidRow } from "./entries.ts";
 import { hardRebuildCustomerFinance } from "./finance.ts";
 import { syncAllPaidFlags } from "./paid.ts";
 import { expandAllocationsForJobs, referencesOf, shareForJob, sharesOnJob } from "./spread.ts";
@@ -56,9 +56,7 @@ function rowsOfPayment(paymentId: unknown, ledgerId?: unknown): LedgerEntry[] {
 export const voidAllForPaymentId = (paymentId?: unknown, ledgerId?: unknown): boolean =>
   change(() => {
     for (const row of rowsOfPayment(paymentId, ledgerId)) {
-      if (row.voided && row.voidReason !== JOB_CANCELLED) continue;
-      delete row.voidReason;
-      voidRow(row);
+      if (isStanding(row)) voidRow(row);
     }
     return true;
   }, false);

@@ -12,7 +12,7 @@ import {
   jobEffectiveChargeAmount,
   linkedJobId,
 } from "./documents.ts";
-import { change, followUp, voidRow } from "./entries.ts";
+import { change, followUp, isStanding, voidRow } from "./entries.ts";
 import { jobEffectivePaid, paidOnRef, syncAllPaidFlags } from "./paid.ts";
 import { cleanupOrphanLedger, cutPayments, cutUnbookedPayments, type Gone, moveToJob } from "./shares.ts";
 import { records, replaceRecords } from "./store.ts";
@@ -32,7 +32,7 @@ export const voidChargesForRef = (refType: unknown, refId: unknown): boolean =>
     const named = isDocument(refType, refId);
     for (const row of records("ledger")) {
       const ofDocument = row?.type === "charge" || row?.type === "discount";
-      if (ofDocument && !row.voided && named(row.refType, row.refId)) voidRow(row);
+      if (ofDocument && isStanding(row) && named(row.refType, row.refId)) voidRow(row);
     }
     return true;
   }, false);
@@ -46,7 +46,7 @@ export const voidPaymentsAndDiscountsForRef = (
     if (!refType || !idText(refId)) return true;
     const named = isDocument(refType, refId);
     const rows = records("ledger").filter(
-      (row) => row && !row.voided && (!customerId || sameId(row.customerId, customerId)),
+      (row) => row && isStanding(row) && (!customerId || sameId(row.customerId, customerId)),
     );
     for (const row of rows) if (row.type === "discount" && named(row.refType, row.refId)) voidRow(row);
     cutPayments(rows, named);

@@ -2,7 +2,7 @@ import { idText, sameId } from "../../common/ids.ts";
 import { amountOf, TOLERANCE } from "../../common/money.ts";
 import type { LedgerEntry, Payment, PaymentAllocation } from "../../common/records.ts";
 import { type DocumentType, documentOwner, documentsComplete, findDocument } from "./documents.ts";
-import { activeLedger, change, changed, voidRow } from "./entries.ts";
+import { activeLedger, change, changed, isStanding, voidRow } from "./entries.ts";
 import { documentsNamed, type PaymentLike } from "./paid.ts";
 import { records, replaceRecords, touch } from "./store.ts";
 import { refKey, sum } from "./values.ts";
@@ -52,7 +52,7 @@ export function releaseDocumentsOfOthers(customerId: string): void {
 export function cutPayments(rows: readonly LedgerEntry[], gone: Gone, keepMoney = false): void {
   const cut = new Map<LedgerEntry, number>();
   for (const row of rows) {
-    if (row.type !== "payment" || row.voided || !concerns(row, gone)) continue;
+    if (row.type !== "payment" || !isStanding(row) || !concerns(row, gone)) continue;
     const amount = amountOf(row.amount);
     const rest = without(row, amount, gone);
     if (keepMoney) rest.amount = amount;
@@ -82,8 +82,9 @@ export function mirrorInPayments(cut: ReadonlyMap<LedgerEntry, number>): void {
     const amount = amountOf(payment.amount) - (cut.get(row) ?? 0);
     if (amount <= TOLERANCE) spent.add(payment);
     // what a voided row leaves of its receipt is a tip
-    const allocations = row.voided ? [] : (row.allocations ?? []).map((share) => ({ ...share }));
-    const named = row.voided ? {} : { invoiceId: row.invoiceId, jobId: row.jobId };
+    const left = isStanding(row);
+    const allocations = left ? (row.allocations ?? []).map((share) => ({ ...share })) : [];
+    const named = left ? { invoiceId: row.invoiceId, jobId: row.jobId } : {};
     Object.assign(payment, { amount, allocations, invoiceId: null, jobId: null, ...named });
     touch("payments");
   }
@@ -104,7 +105,7 @@ export function cutUnbookedPayments(gone: Gone, customerId?: unknown): void {
   if (!touched.length) return;
   const booked = new Set<string>();
   for (const row of records("ledger")) {
-    if (row?.type === "payment" && !row.voided) booked.add(idText(row.id)).add(`led_${row.paymentId}`);
+    if (row?.type === "payment" && isStanding(row)) booked.add(idText(row.id)).add(`led_${row.paymentId}`);
   }
   const spent = new Set<Payment>();
   for (const payment of touched) {

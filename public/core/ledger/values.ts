@@ -2,6 +2,9 @@ import { idText } from "../../common/ids.ts";
 import { todayLocal } from "../../common/jalali.ts";
 import { amountOf, faExact } from "../../common/money.ts";
 
+/** Why the rows of a customer in the trash are void. */
+export const CUSTOMER_DELETED = "customer_deleted";
+
 export const formatMoney = (amount: number): string => `${faExact(amount)} تومان`;
 
 export const todayISO = (): string => todayLocal();

@@ -65,12 +65,19 @@ function putBack({ type, refId, payload }: TrashEntry): boolean {
 function putBackCustomer(oldId: string, customer: Customer): boolean {
   const back = append("customers", customer, "c");
   const wasTheirs = (row: LedgerEntry) => idText(row.customerId) === oldId;
-  return !!back && reviveRows("customer_deleted", wasTheirs, { customerId: idText(back.id) });
+  return (
+    !!back &&
+    reviveRows("customer_deleted", wasTheirs, { customerId: idText(back.id) }) &&
+    Accounting.syncAllPaidFlags(back.id)
+  );
 }
 
 function putBackDocument(type: "invoice" | "job", oldId: string, back: Invoice | Job | null): boolean {
   const ofDocument = (row: LedgerEntry) => idText(row.refId) === oldId;
-  return !!back && reviveRows(`${type}_deleted`, ofDocument, { refId: idText(back.id) });
+  if (!back || !reviveRows(`${type}_deleted`, ofDocument, { refId: idText(back.id) })) return false;
+  return type === "job"
+    ? Accounting.recordChargeForJob(back as Job)
+    : Accounting.recordChargeForInvoice(back as Invoice);
 }
 
 function putBackPayment(payment: Payment): boolean {
