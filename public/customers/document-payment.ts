@@ -1,4 +1,5 @@
 import { html } from "lit-html";
+import { radio } from "../common/choice.ts";
 import { type DateSelects, dateField, fillDateSelects, readDateSelects } from "../common/date-picker.ts";
 import { byId, isTicked } from "../common/dom.ts";
 import { formatNumber, parseNumber } from "../common/money.ts";
@@ -111,20 +112,10 @@ export function openDocumentPayment(choice: DocumentPayment): () => void {
   const restChoice = () => html`
     <div class="card" role="radiogroup" aria-label=${choice.restQuestion ?? ""}>
       <p>${choice.restQuestion}</p>
-      ${(["partial", "discount"] as const).map(
-        (rest) => html`
-          <label class="choice">
-            <input
-              type="radio"
-              name="${prefix}Rest"
-              value=${rest}
-              .checked=${state.rest === rest}
-              @change=${() => {
-                state.rest = rest;
-              }}
-            >
-            ${choice.restChoices?.[rest]}
-          </label>`,
+      ${(["partial", "discount"] as const).map((rest) =>
+        radio(`${prefix}Rest`, rest, state.rest === rest, choice.restChoices?.[rest], () => {
+          state.rest = rest;
+        }),
       )}
     </div>`;
   const draw = () =>

@@ -1,4 +1,5 @@
 import { render as draw, html } from "lit-html";
+import { radio } from "../common/choice.ts";
 import { byId } from "../common/dom.ts";
 import { faDigits } from "../common/money.ts";
 import { sheetFrame } from "../common/panel.ts";
@@ -60,13 +61,10 @@ export function askJobAmount(
       titleId: "jobRaiseTitle",
       body: html`
         <p id="jobRaiseDesc">${about}</p>
-        ${CHOICES.map(
-          (value) => html`
-            <label class="choice field">
-              <input type="radio" name="jobRaiseChoice" value=${value} ?checked=${value === "add"}>
-              <span><b>${options[value][0]}</b><br>${options[value][1]}</span>
-            </label>`,
-        )}`,
+        ${CHOICES.map((value) => {
+          const [heading, text] = options[value];
+          return radio("jobRaiseChoice", value, value === "add", html`<b>${heading}</b><br>${text}`);
+        })}`,
       actions: html`
         <button class="btn-primary" type="button" @click=${confirm}>ذخیره</button>
         <button class="btn-neutral" type="button" @click=${() => closeSheet(element)}>انصراف</button>`,

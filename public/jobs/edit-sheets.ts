@@ -70,7 +70,7 @@ const dateSheet = drawnSheet("jobDateSheet", () => ({
   body: html`
     ${
       which === "end"
-        ? html`<label class="row check"><input type="checkbox" .checked=${live(unknown)} @change=${() => {
+        ? html`<label class="choice"><input type="checkbox" .checked=${live(unknown)} @change=${() => {
             unknown = !unknown;
             dateSheet.draw();
           }}> پایان نامعلوم</label>`

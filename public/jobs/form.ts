@@ -1,5 +1,6 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { live } from "lit-html/directives/live.js";
+import { radio } from "../common/choice.ts";
 import { dateField, fillDateSelects, readDateSelects } from "../common/date-picker.ts";
 import { typedIn } from "../common/dom.ts";
 import { todayLocal } from "../common/jalali.ts";
@@ -94,7 +95,7 @@ function price(): TemplateResult {
   return html`<div class="field">
     <input class="money-input" name="amount" inputmode="numeric" placeholder=${placeholder} aria-label=${placeholder}
       ?disabled=${contractPrice} .value=${live(formatNumber(draft.amount))} @input=${amountTyped}>
-    <label class="row check"><input type="checkbox" .checked=${live(contractPrice)} @change=${toggleContractPrice}>
+    <label class="choice"><input type="checkbox" .checked=${live(contractPrice)} @change=${toggleContractPrice}>
       طبق قرارداد</label></div>`;
 }
 
@@ -145,13 +146,14 @@ let conflict: { owner: Customer; choice: "rename" | "new" } | null = null;
 
 const conflictSheet = drawnSheet("phoneConflictSheet", () => {
   if (!conflict) return null;
-  const { owner } = conflict;
-  const option = (choice: "rename" | "new", text: string) => html`<label class="row check">
-    <input type="radio" name="phoneConflict" .checked=${live(conflict?.choice === choice)}
-      @change=${() => conflict && ((conflict.choice = choice))}> ${text}</label>`;
+  const asked = conflict;
+  const option = (choice: "rename" | "new", text: string) =>
+    radio("phoneConflict", choice, asked.choice === choice, text, () => {
+      asked.choice = choice;
+    });
   return {
     title: "شماره تکراری",
-    body: html`<p>این شماره برای <b>${owner.name || "مشتری"}</b> ثبت شده است. کدام گزینه را میخواهید؟</p>
+    body: html`<p>این شماره برای <b>${asked.owner.name || "مشتری"}</b> ثبت شده است. کدام گزینه را میخواهید؟</p>
       ${option("rename", "نام مشتری را عوض کن (همین شماره، نام جدید)")}
       ${option("new", "مشتری جدید با این شماره ساخته شود")}`,
     actions: html`

@@ -102,7 +102,7 @@ function checklist(job: Job): TemplateResult {
   return html`<h3>چکلیست کار</h3>
     ${items.length ? nothing : html`<p class="muted">چکلیستی برای این کار ثبت نشده.</p>`}
     ${items.map(
-      ({ text, done }, i) => html`<label class="row check">
+      ({ text, done }, i) => html`<label class="choice">
         <input type="checkbox" .checked=${live(done)} @change=${tick(i)}>
         <span class=${done ? "struck" : ""}>${text}</span></label>`,
     )}`;

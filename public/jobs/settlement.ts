@@ -1,4 +1,5 @@
 import { html, type TemplateResult } from "lit-html";
+import { radio } from "../common/choice.ts";
 import { amountOf, formatNumber, parseNumber } from "../common/money.ts";
 import type { Job } from "../common/records.ts";
 import { drawnSheet } from "../shell/drawn-sheet.ts";
@@ -84,14 +85,12 @@ function submittedPrice(event: SubmitEvent): { contractPrice: boolean; amount: n
 const remainPanel = drawnSheet("jobRemainPanel", () => {
   const job = profileJob();
   if (!job) return null;
-  const option = (value: string, text: string, chosen = false) => html`<label class="choice">
-    <input type="radio" name="remain" value=${value} ?checked=${chosen}> ${text}</label>`;
   return {
     title: "باقیمانده",
     body: html`<form id="jobRemainForm" @submit=${applyJobRemainChoice}>
       <p>باقیمانده فعلی: <b>${formatMoney(jobPaySummary(job).remain)}</b></p>
-      ${option("keep", "همچنان باقیمانده بماند (طلب از مشتری)", true)}
-      ${option("discount", "تبدیل به تخفیف (تسویه با تخفیف)")}</form>`,
+      ${radio("remain", "keep", true, "همچنان باقیمانده بماند (طلب از مشتری)")}
+      ${radio("remain", "discount", false, "تبدیل به تخفیف (تسویه با تخفیف)")}</form>`,
     actions: html`
       <button class="btn-primary" form="jobRemainForm">تأیید</button>
       <button class="btn-neutral" type="button" @click=${remainPanel.close}>انصراف</button>`,

@@ -1,4 +1,4 @@
-import { publish } from "../common/publish.ts";
+import { publishAll } from "../common/publish.ts";
 import type { CatalogFolder, MediaItem } from "../common/records.ts";
 import { setText } from "../common/texts.ts";
 import { AppDB } from "../core/db.ts";
@@ -231,7 +231,7 @@ export function onImgError(element?: HTMLImageElement | null): void {
   element.src = DEFAULT_FOLDER_ICON;
 }
 
-for (const [name, value] of Object.entries({
+publishAll({
   compressImageFile,
   compressImageToLimit,
   prepareImageForCrop,
@@ -241,6 +241,4 @@ for (const [name, value] of Object.entries({
   folderImageSrc,
   onImgError,
   DEFAULT_FOLDER_ICON,
-})) {
-  publish(name, value);
-}
+});

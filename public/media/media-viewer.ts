@@ -1,5 +1,5 @@
 import { html, nothing, render } from "lit-html";
-import { publish } from "../common/publish.ts";
+import { publishAll } from "../common/publish.ts";
 import { closeSheet, openSheet } from "../common/sheets.ts";
 import { PelmaroMedia } from "./media-store.ts";
 
@@ -233,7 +233,7 @@ export async function hydrateMediaThumbs(root: ParentNode = document): Promise<v
   );
 }
 
-for (const [name, value] of Object.entries({
+publishAll({
   openMediaViewer,
   closeMediaViewer,
   openMediaList,
@@ -241,6 +241,4 @@ for (const [name, value] of Object.entries({
   resolveMediaUrl,
   mediaThumbHtml,
   mediaListHtml,
-})) {
-  publish(name, value);
-}
+});

@@ -1,6 +1,6 @@
 import { html, nothing, render } from "lit-html";
 import { classMap } from "lit-html/directives/class-map.js";
-import { publish } from "../common/publish.ts";
+import { publishAll } from "../common/publish.ts";
 import type { Profile } from "../common/records.ts";
 import { AppDB } from "../core/db.ts";
 import { isUser } from "../core/role.ts";
@@ -126,15 +126,13 @@ function menuLogout(): void {
   if (logout()) closeMenu();
 }
 
-for (const [name, operation] of Object.entries({
+publishAll({
   openMenu,
   closeMenu,
   toggleMenuGroup,
   menuLogout,
   applySideMenuThemeVars,
-})) {
-  publish(name, operation);
-}
+});
 
 export function startSideMenu(): void {
   // the placeholder that the page came with

@@ -1,4 +1,5 @@
 import { html } from "lit-html";
+import { radio } from "../../common/choice.ts";
 import { formatDate, todayUtc } from "../../common/jalali.ts";
 import { faDigits, toman } from "../../common/money.ts";
 import { Accounting, type AllocStateEntry } from "../../core/accounting.ts";
@@ -98,24 +99,10 @@ const allocationLine = (line: AllocStateEntry, i: number) => html`
     }
   </div>`;
 
-const settlementChoice = (
-  line: AllocStateEntry,
-  i: number,
-  mode: "partial" | "discount",
-  label: string,
-) => html`
-  <label class="choice">
-    <input
-      type="radio"
-      name="settlement${i}"
-      value=${mode}
-      .checked=${(line.settlement === "discount") === (mode === "discount")}
-      @change=${() => {
-        line.settlement = mode;
-      }}
-    >
-    ${label}
-  </label>`;
+const settlementChoice = (line: AllocStateEntry, i: number, mode: "partial" | "discount", label: string) =>
+  radio(`settlement${i}`, mode, (line.settlement === "discount") === (mode === "discount"), label, () => {
+    line.settlement = mode;
+  });
 
 const excessChoice = () => html`
   <div class="card excess-box">
@@ -124,19 +111,10 @@ const excessChoice = () => html`
     ${excessOption("credit", "بستانکار مشتری (از مانده کم میشود)")}
   </div>`;
 
-const excessOption = (value: typeof form.excess, label: unknown) => html`
-  <label class="choice">
-    <input
-      type="radio"
-      name="excess"
-      value=${value}
-      .checked=${form.excess === value}
-      @change=${() => {
-        form.excess = value;
-      }}
-    >
-    <span>${label}</span>
-  </label>`;
+const excessOption = (value: typeof form.excess, label: unknown) =>
+  radio("excess", value, form.excess === value, label, () => {
+    form.excess = value;
+  });
 
 function onAllocCheck(box: HTMLInputElement, i: number): void {
   const { ok } = Accounting.toggleCheck(form.lines, i, box.checked, form.amount);

@@ -49,7 +49,7 @@ function clearOrSelect(event: Event): void {
 
 function drawSheet(): void {
   const check = (id: string, label: string, on: boolean, change: (on: boolean) => void) => html`
-    <label class="row switch-row">
+    <label class="choice">
       <input
         id=${id}
         type="checkbox"

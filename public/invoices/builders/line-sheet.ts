@@ -140,7 +140,7 @@ function drawSheet(): void {
             >
             ${sheet.unitsOpen ? html`<div id="unitSuggestBox" class="chips">${unitChoices()}</div>` : nothing}
           </div>
-          <label class="row switch-row">
+          <label class="choice">
             <input id="iDiscPercentMode" type="checkbox" .checked=${live(sheet.byPercent)} @change=${toggleDiscMode}>
             <span>تخفیف درصدی</span>
           </label>
@@ -155,7 +155,7 @@ function drawSheet(): void {
                   <input id="iDisc" inputmode="numeric" data-no-format="1" placeholder="۰ تومان" .value=${live(sheet.disc)} @focus=${emptied("disc")} @input=${amount("disc")}>
                 </label>`
           }
-          <label class="row switch-row">
+          <label class="choice">
             <input id="swPriceCount" type="checkbox" .checked=${live(sheet.showPriceCount)} @change=${flip("showPriceCount")}>
             <span>نمایش قیمت × تعداد</span>
           </label>
@@ -163,7 +163,7 @@ function drawSheet(): void {
             <span class="field-label">توضیحات</span>
             <textarea id="iNote" rows="2" placeholder="توضیحات آیتم" .value=${live(sheet.note)} @input=${typed("note")}></textarea>
           </label>
-          <label class="row switch-row">
+          <label class="choice">
             <input id="swNote" type="checkbox" .checked=${live(sheet.showNote)} @change=${flip("showNote")}>
             <span>نمایش توضیحات در خروجی</span>
           </label>

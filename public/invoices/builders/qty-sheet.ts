@@ -89,7 +89,7 @@ function drawSheet(): void {
                 : "قیمت پیشنهادی ثبت نشده — قیمت را خودتان وارد کنید"
             }
           </p>
-          <label class="row switch-row">
+          <label class="choice">
             <input id="qtyUseSuggested" type="checkbox" .checked=${live(useSuggested)} @change=${onQtyUseSuggestedChange}>
             <span>استفاده از قیمت پیشنهادی</span>
           </label>
