@@ -83,3 +83,50 @@ function movement([a0, b0]: [Point, Point], [a, b]: [Point, Point]): Pinch {
     dy: (a.y + b.y - a0.y - b0.y) / 2,
   };
 }
+
+export interface SwipeHandlers {
+  /** The finger has moved sideways by this much since it came down. */
+  move(dx: number): void;
+  /** It has left; `dx` is 0 after a tap and after a movement up or down. */
+  end(dx: number): void;
+}
+
+/** Beyond this many pixels a movement shows its direction. */
+const SWIPE_STARTS = 8;
+
+/**
+ * Follows one finger, or the mouse, that moves an element sideways. Scrolling up and down stays the page's: give the
+ * element `touch-action: pan-y`. Buttons inside go on working.
+ */
+export function trackSwipe(element: HTMLElement, handlers: SwipeHandlers): void {
+  element.addEventListener("pointerdown", (start) => {
+    if (!start.isPrimary || start.button !== 0) return;
+    let sideways: boolean | null = null;
+    let dx = 0;
+    const stop = new AbortController();
+    const follow = (name: string, listener: (event: PointerEvent) => void) =>
+      window.addEventListener(
+        name,
+        (event) => {
+          if ((event as PointerEvent).pointerId === start.pointerId) listener(event as PointerEvent);
+        },
+        { signal: stop.signal },
+      );
+    follow("pointermove", (event) => {
+      const dy = event.clientY - start.clientY;
+      dx = event.clientX - start.clientX;
+      if (sideways === null && Math.max(Math.abs(dx), Math.abs(dy)) > SWIPE_STARTS) {
+        sideways = Math.abs(dx) > Math.abs(dy);
+        // the button under the finger is then not pressed
+        if (sideways) element.setPointerCapture(start.pointerId);
+      }
+      if (sideways) handlers.move(dx);
+    });
+    const finish = (moved: number) => {
+      stop.abort();
+      handlers.end(sideways ? moved : 0);
+    };
+    follow("pointerup", (event) => finish(event.clientX - start.clientX));
+    follow("pointercancel", () => finish(dx));
+  });
+}

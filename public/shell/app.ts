@@ -1,8 +1,61 @@
 import { startBridgeSync } from "../media/bridge-sync.ts";
+import { Accounting } from "../core/accounting.ts";
+import "../core/app-mode.ts";
+import "../core/trash.ts";
+import { startCalendar } from "./home/calendar-view.ts";
+import { DashTheme } from "./home/dash-theme.ts";
+import { startPager } from "./home/pager.ts";
+import { markRole } from "./home/role-mark.ts";
+import { hasStatus, jobs, openInvoices } from "./home/summary.ts";
+import { drawBalances, drawGreeting, drawJobs, drawStats, startReports } from "./home/summary-view.ts";
+import { renderDashToolbox } from "./home/toolbox.ts";
 import { startScreen } from "./screen.ts";
 import { startUpdate } from "./update-manager.ts";
 
+const CALENDAR_MS = 50;
+
 startScreen(() => {
+  markRole();
+  drawGreeting();
+  drawCounts();
+  drawJobs();
+  drawBalances(Accounting.quickCustomerNet);
+  startReports();
+  renderDashToolbox();
+  DashTheme.init();
+  document.getElementById("dayNightBtn")!.onclick = DashTheme.toggleDayNight;
+  startPager();
+  // beside the panel, so out of sight: the panel is drawn first
+  setTimeout(startCalendar, CALENDAR_MS);
   startBridgeSync();
   void startUpdate();
 });
+
+function drawCounts(): void {
+  const count = (...statuses: string[]) => jobs().filter((job) => hasStatus(job, ...statuses)).length;
+  const card = (value: number) => ({ count: value, shade: value ? ("hot" as const) : ("" as const) });
+  drawStats([
+    {
+      label: "کار در انتظار",
+      ...card(count("new", "todo", "scheduled")),
+      tone: "warn",
+      icon: "pending",
+      opens: ["jobs", { filter: "todo" }],
+    },
+    {
+      label: "در حال انجام",
+      ...card(count("inprogress", "in_progress")),
+      tone: "live",
+      icon: "inprogress",
+      opens: ["jobs", { filter: "inprogress" }],
+    },
+    { label: "کار جدید", count: "＋", tone: "live", icon: "jobs", opens: ["jobs", { action: "new" }] },
+    {
+      label: "فاکتور باز",
+      ...card(openInvoices().length),
+      tone: "danger",
+      icon: "invoice",
+      opens: ["invoices_list", { filter: "unpaid" }],
+    },
+  ]);
+}

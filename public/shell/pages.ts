@@ -46,10 +46,12 @@ const page = (
   more: Partial<PageEntry> = {},
 ): PageEntry => ({ area, title, frame, shell, ...more });
 
+const DESK = "میز کار — پلمارو";
+
 export const PAGES: Record<string, PageEntry> = {
   index: page("shell", "پلمارو", "none", [], { noCache: true }),
-  app: page("shell", "میز کار", "main", ALL, { noCache: true }),
-  "app-dashboard-redesign": page("shell", "میز کار", "main", MENU_BACK),
+  app: page("shell", "میز کار", "main", ALL, { noCache: true, documentTitle: DESK }),
+  "app-dashboard-redesign": page("shell", "میز کار", "main", MENU_BACK, { documentTitle: DESK }),
   about: page("shell", "اطلاعات", "full", MENU_BACK, { documentTitle: "اطلاعات | پلمارو" }),
   contact: page("shell", "تماس با ما", "full", MENU_BACK, {
     noMenuButton: true,

@@ -1,0 +1,131 @@
+import { html, nothing, render } from "lit-html";
+import { formatDate, todayLocal } from "../../common/jalali.ts";
+import { published } from "../../common/publish.ts";
+import type { Customer, Job } from "../../common/records.ts";
+import { Accounting } from "../../core/accounting.ts";
+import { handToProfile } from "../../customers/lookup.ts";
+import { displayCustomer, formatMoney } from "../../jobs/record.ts";
+import { openPage } from "../pages.ts";
+import { greeting, jobDay, postponedJobs, statusLabel, topBalances, upcomingJobs } from "./summary.ts";
+
+/** The summary as both home screens draw it. */
+
+export interface StatCard {
+  label: string;
+  count: number | string;
+  /** Colours the card's upper edge. */
+  tone: "warn" | "live" | "danger" | "good";
+  /** Colours the number. */
+  shade?: "hot" | "warn" | "danger" | "good" | "";
+  /** A faint picture behind the number, by its name in `DashIcons`. */
+  icon?: string;
+  opens: [page: string, query: Record<string, string>];
+}
+
+const REPORTS_DRAWN_MS = [200, 800];
+
+const element = (id: string) => document.getElementById(id)!;
+
+export function drawGreeting(now = new Date()): void {
+  element("greeting").textContent = greeting(now.getHours());
+  element("todayDate").textContent = longDate(now);
+}
+
+function longDate(now: Date): string {
+  const parts = new Intl.DateTimeFormat("fa-IR", {
+    weekday: "long",
+    day: "numeric",
+    month: "long",
+    year: "numeric",
+  }).formatToParts(now);
+  // the platforms differ in the order and the signs between
+  return ["weekday", "day", "month", "year"]
+    .map((type) => parts.find((part) => part.type === type)?.value)
+    .join(" ");
+}
+
+export function drawStats(cards: readonly StatCard[]): void {
+  render(
+    cards.map(
+      ({ label, count, tone, shade, icon, opens }) => html`
+        <button class=${`stat-card tone-${tone}`} type="button" @click=${() => openPage(...opens)}>
+          ${icon ? html`<span class="stat-back" data-icon=${icon}></span>` : nothing}
+          <b class=${`stat-num ${shade ?? ""}`}>${count}</b><span class="stat-lbl">${label}</span>
+        </button>`,
+    ),
+    element("stats"),
+  );
+}
+
+export function drawJobs(): void {
+  const upcoming = upcomingJobs(todayLocal());
+  render(
+    upcoming.length
+      ? upcoming.map((job) => jobRow(job, "jobs.html", upcomingFacts(job)))
+      : html`<div class="nothing">
+          <p>نوبت نزدیکی ثبت نشده.</p>
+          <a class="btn-accent" href="jobs.html?action=new">ثبت کار جدید</a>
+        </div>`,
+    element("upcomingJobs"),
+  );
+
+  const postponed = postponedJobs();
+  element("postponedSection").hidden = !postponed.length;
+  render(
+    postponed.map((job) =>
+      jobRow(job, "jobs.html?filter=postponed", [`👤 ${displayCustomer(job)}`, shortDate(jobDay(job))]),
+    ),
+    element("postponedJobs"),
+  );
+}
+
+const jobRow = (job: Job, href: string, facts: unknown[]) => html`
+  <a class="list-card dash-row" href=${href}><b>${job.title || "بدون عنوان"}</b>
+    <small>${facts.map((fact, i) => [i ? " · " : "", fact])}</small></a>`;
+
+function upcomingFacts(job: Job): unknown[] {
+  const amount = Accounting.parseNum(job.amount);
+  const sum = amount ? html`<span class="amount">${formatMoney(amount)}</span>` : null;
+  const price = job.contractPrice ? "طبق قرارداد" : sum;
+  const facts = [`👤 ${displayCustomer(job)}`, `📅 ${shortDate(jobDay(job))}`, statusLabel(job.status)];
+  return price ? [...facts, price] : facts;
+}
+
+/** The day at local noon, which no time zone moves to another one. */
+function shortDate(day: string): string {
+  const noon = `${day}T12:00`;
+  return Number.isNaN(Date.parse(noon)) ? day || "—" : formatDate(noon);
+}
+
+export function drawBalances(netOf: (customer: Customer) => number): void {
+  const balances = topBalances(netOf);
+  render(
+    balances.length
+      ? balances.map(
+          ({ customer, net }) => html`
+            <button class="list-card dash-row row spread" type="button" @click=${() => openProfile(customer)}>
+              <b>${customer.name || "بدون نام"}</b>
+              <span class=${`amount ${net > 0 ? "debt" : "credit"}`}
+                >${net > 0 ? "بدهکار" : "بستانکار"} ${formatMoney(Math.abs(net))}</span>
+            </button>`,
+        )
+      : html`<p class="nothing">ماندهحساب بازی ثبت نشده.</p>`,
+    element("balances"),
+  );
+}
+
+function openProfile(customer: Customer): void {
+  if (handToProfile(customer.id)) openPage("customer_view");
+}
+
+/** The problem reports draw themselves; without their module the section stays out of sight. */
+export function startReports(): void {
+  for (const delay of REPORTS_DRAWN_MS) {
+    setTimeout(() => {
+      const draw = published<() => void>("renderBugChecklist");
+      element("bugChecklistSection").hidden = !draw;
+      draw?.();
+    }, delay);
+  }
+  element("newReport").onclick = () => published<{ openForm(): void }>("BugReport")?.openForm();
+}

@@ -1,0 +1,106 @@
+import { addDays } from "../../common/jalali.ts";
+import { TOLERANCE } from "../../common/money.ts";
+import type { Customer, Invoice, Job } from "../../common/records.ts";
+import { Accounting } from "../../core/accounting.ts";
+import { AppDB } from "../../core/db.ts";
+
+/** What the home screen says of the business: counts, the coming work, and who owes or is owed the most. */
+
+const NEAR_DAYS = 7;
+const UPCOMING = 5;
+const POSTPONED = 3;
+const BALANCES = 6;
+
+const STATUS_LABELS: Record<string, string> = {
+  new: "جدید",
+  todo: "در صف",
+  scheduled: "نوبت",
+  inprogress: "در حال انجام",
+  in_progress: "در حال انجام",
+  postponed: "تعویق",
+  done: "انجامشده",
+  cancelled: "کنسل",
+};
+
+/** A status in words; one of another writer as it is stored. */
+export const statusLabel = (status: string | undefined): string =>
+  (status && Object.hasOwn(STATUS_LABELS, status) && STATUS_LABELS[status]) || status || "";
+
+/** The stored records of a key, without the gaps that a damaged array may have. */
+export const recordsOf = <T>(key: string): T[] =>
+  AppDB.list<T | null>(key).filter((record) => record != null);
+
+export const jobs = (): Job[] => recordsOf<Job>("jobs");
+
+export const hasStatus = (job: Job, ...statuses: string[]): boolean => statuses.includes(job.status ?? "");
+
+/** The day that stands for a job, whichever is known; stored dates may be whole moments. */
+export const jobDay = ({ scheduledAt, completedAt, createdAt }: Job): string =>
+  dayOf(scheduledAt || completedAt || createdAt);
+
+export const dayOf = (moment: string | null | undefined): string => String(moment ?? "").slice(0, 10);
+
+export function greeting(hour: number): string {
+  if (hour >= 5 && hour < 12) return "صبح بخیر";
+  if (hour >= 12 && hour < 17) return "ظهر بخیر";
+  if (hour >= 17 && hour < 21) return "عصر بخیر";
+  return "شب بخیر";
+}
+
+/** Invoices that still await money, by what the ledger holds for them. */
+export const openInvoices = (): Invoice[] => recordsOf<Invoice>("savedInvoices").filter(isOpen);
+
+function isOpen(invoice: Invoice): boolean {
+  const total = Accounting.parseNum(invoice.total);
+  if (total <= 0) return false;
+  const stored = {
+    paid: Accounting.parseNum(invoice.paidAmount),
+    discount: Accounting.parseNum(invoice.settledDiscount),
+  };
+  const { paid, discount } = invoice.customerId
+    ? attempt(() => Accounting.paidOnRef(invoice.customerId, "invoice", invoice.id), stored)
+    : stored;
+  return paid < total && paid + discount < total - TOLERANCE;
+}
+
+/** One damaged account must not take the whole screen with it. */
+function attempt<T>(work: () => T, otherwise: T): T {
+  try {
+    return work();
+  } catch (error) {
+    console.error("home", error);
+    return otherwise;
+  }
+}
+
+/** The open jobs of the coming week; those without a date come first. */
+export function upcomingJobs(today: string): Job[] {
+  const last = addDays(today, NEAR_DAYS);
+  const near = (day: string) => !day || (day >= today && day <= last);
+  return jobs()
+    .filter((job) => !hasStatus(job, "done", "cancelled", "postponed") && near(jobDay(job)))
+    .sort((a, b) => compare(jobDay(a), jobDay(b)))
+    .slice(0, UPCOMING);
+}
+
+export const postponedJobs = (): Job[] =>
+  jobs()
+    .filter((job) => hasStatus(job, "postponed"))
+    .sort((a, b) => compare(jobDay(b), jobDay(a)))
+    .slice(0, POSTPONED);
+
+export const compare = (a: string, b: string): number => (a < b ? -1 : Number(a > b));
+
+export interface Balance {
+  customer: Customer;
+  /** Positive is debt, negative is credit. */
+  net: number;
+}
+
+/** The largest open accounts. */
+export const topBalances = (netOf: (customer: Customer) => number): Balance[] =>
+  recordsOf<Customer>("customers")
+    .map((customer) => ({ customer, net: attempt(() => netOf(customer), 0) }))
+    .filter(({ net }) => net)
+    .sort((a, b) => Math.abs(b.net) - Math.abs(a.net))
+    .slice(0, BALANCES);
