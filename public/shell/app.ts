@@ -1,5 +1,5 @@
-import { startBridgeSync } from "../media/bridge-sync.ts";
 import { Accounting } from "../core/accounting.ts";
+import { startBridgeSync } from "../media/bridge-sync.ts";
 import "../core/app-mode.ts";
 import "../core/trash.ts";
 import { startCalendar } from "./home/calendar-view.ts";
@@ -12,7 +12,8 @@ import { renderDashToolbox } from "./home/toolbox.ts";
 import { startScreen } from "./screen.ts";
 import { startUpdate } from "./update-manager.ts";
 
-const CALENDAR_MS = 50;
+/** The panel is on the screen before the calendar beside it is drawn and newer versions are looked for. */
+const UNSEEN_MS = 50;
 
 startScreen(() => {
   markRole();
@@ -25,11 +26,14 @@ startScreen(() => {
   DashTheme.init();
   document.getElementById("dayNightBtn")!.onclick = DashTheme.toggleDayNight;
   startPager();
-  // beside the panel, so out of sight: the panel is drawn first
-  setTimeout(startCalendar, CALENDAR_MS);
+  setTimeout(startUnseen, UNSEEN_MS);
+});
+
+function startUnseen(): void {
   startBridgeSync();
   void startUpdate();
-});
+  startCalendar();
+}
 
 function drawCounts(): void {
   const count = (...statuses: string[]) => jobs().filter((job) => hasStatus(job, ...statuses)).length;
