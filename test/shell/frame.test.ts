@@ -17,7 +17,7 @@ test("an unknown stored look becomes the yellow theme at night, and a choice hol
     page.evaluate(() => [
       localStorage.getItem("dashTheme"),
       localStorage.getItem("dashProDay"),
-      document.documentElement.className,
+      document.documentElement.className.replace(" page-dash", ""),
       document.body.dataset.mode,
     ]);
   assert.deepEqual(await look(), ["pro", "0", "theme-pro mode-night", "night"]);
@@ -50,7 +50,7 @@ test("buttons stay readable in every theme, and grey inline texts at night", asy
       [theme, day] as const,
     );
     assert.equal(await cssColour(page, ".btn-primary", "color"), button);
-    assert.equal(await cssColour(page, "i", "color"), grey);
+    assert.equal(await cssColour(page, "body > i", "color"), grey);
   }
 });
 

@@ -49,7 +49,7 @@ test("after one visit to the home screen every page opens and works with the net
   await page.reload();
   await page.locator("#menuButton").click();
   await page.getByRole("button", { name: "کارها" }).click();
-  await page.getByRole("link", { name: "کار جدید" }).click();
+  await page.locator("#sideMenu").getByRole("link", { name: "کار جدید" }).click();
   const form = page.locator("#jobFormSheet");
   await form.locator('[name="title"]').fill("سیم کشی");
   await form.getByText("ذخیره", { exact: true }).click();

@@ -10,7 +10,7 @@ export const formatMoney = (amount: number): string => `${faExact(amount)} تو�
 export const todayISO = (): string => todayLocal();
 
 /** The day part of a stored moment. */
-export const dayOf = (moment?: string | null): string => (moment ?? "").slice(0, 10);
+export const dayOf = (moment?: string | null): string => String(moment ?? "").slice(0, 10);
 
 /** Names a document in the maps of the ledger. */
 export const refKey = (type: unknown, id: unknown): string => `${type}:${idText(id)}`;

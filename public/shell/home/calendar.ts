@@ -1,6 +1,8 @@
 import { jalaliMonthDays, jalaliPartsToIso } from "../../common/jalali.ts";
+import { compare } from "../../common/order.ts";
 import type { Job, WorkDay, Worker } from "../../common/records.ts";
-import { compare, dayOf, hasStatus, jobs, recordsOf } from "./summary.ts";
+import { dayOf } from "../../core/ledger/values.ts";
+import { hasStatus, jobs, recordsOf } from "./summary.ts";
 
 /** What happened or is planned on each day, and the days of a Jalali month. */
 

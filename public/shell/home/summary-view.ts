@@ -1,8 +1,8 @@
 import { html, nothing, render } from "lit-html";
 import { formatDate, todayLocal } from "../../common/jalali.ts";
+import { amountOf } from "../../common/money.ts";
 import { published } from "../../common/publish.ts";
 import type { Customer, Job } from "../../common/records.ts";
-import { Accounting } from "../../core/accounting.ts";
 import { handToProfile } from "../../customers/lookup.ts";
 import { displayCustomer, formatMoney } from "../../jobs/record.ts";
 import { openPage } from "../pages.ts";
@@ -84,7 +84,7 @@ const jobRow = (job: Job, href: string, facts: unknown[]) => html`
     <small>${facts.map((fact, i) => [i ? " · " : "", fact])}</small></a>`;
 
 function upcomingFacts(job: Job): unknown[] {
-  const amount = Accounting.parseNum(job.amount);
+  const amount = amountOf(job.amount);
   const sum = amount ? html`<span class="amount">${formatMoney(amount)}</span>` : null;
   const price = job.contractPrice ? "طبق قرارداد" : sum;
   const facts = [`👤 ${displayCustomer(job)}`, `📅 ${shortDate(jobDay(job))}`, statusLabel(job.status)];

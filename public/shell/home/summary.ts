@@ -1,8 +1,10 @@
 import { addDays } from "../../common/jalali.ts";
-import { TOLERANCE } from "../../common/money.ts";
+import { amountOf, TOLERANCE } from "../../common/money.ts";
+import { compare } from "../../common/order.ts";
 import type { Customer, Invoice, Job } from "../../common/records.ts";
 import { Accounting } from "../../core/accounting.ts";
 import { AppDB } from "../../core/db.ts";
+import { dayOf } from "../../core/ledger/values.ts";
 
 /** What the home screen says of the business: counts, the coming work, and who owes or is owed the most. */
 
@@ -38,8 +40,6 @@ export const hasStatus = (job: Job, ...statuses: string[]): boolean => statuses.
 export const jobDay = ({ scheduledAt, completedAt, createdAt }: Job): string =>
   dayOf(scheduledAt || completedAt || createdAt);
 
-export const dayOf = (moment: string | null | undefined): string => String(moment ?? "").slice(0, 10);
-
 export function greeting(hour: number): string {
   if (hour >= 5 && hour < 12) return "صبح بخیر";
   if (hour >= 12 && hour < 17) return "ظهر بخیر";
@@ -51,11 +51,11 @@ export function greeting(hour: number): string {
 export const openInvoices = (): Invoice[] => recordsOf<Invoice>("savedInvoices").filter(isOpen);
 
 function isOpen(invoice: Invoice): boolean {
-  const total = Accounting.parseNum(invoice.total);
+  const total = amountOf(invoice.total);
   if (total <= 0) return false;
   const stored = {
-    paid: Accounting.parseNum(invoice.paidAmount),
-    discount: Accounting.parseNum(invoice.settledDiscount),
+    paid: amountOf(invoice.paidAmount),
+    discount: amountOf(invoice.settledDiscount),
   };
   const { paid, discount } = invoice.customerId
     ? attempt(() => Accounting.paidOnRef(invoice.customerId, "invoice", invoice.id), stored)
@@ -88,8 +88,6 @@ export const postponedJobs = (): Job[] =>
     .filter((job) => hasStatus(job, "postponed"))
     .sort((a, b) => compare(jobDay(b), jobDay(a)))
     .slice(0, POSTPONED);
-
-export const compare = (a: string, b: string): number => (a < b ? -1 : Number(a > b));
 
 export interface Balance {
   customer: Customer;
