@@ -2,6 +2,7 @@
  * The phone's side of the bridge on a desk, put into each page before its own scripts. Files go to the host, which
  * keeps them in a folder; sharing and printing use the browser's own.
  */
+import { download } from "../public/common/download.ts";
 import type { AndroidShare, PhonePlugins, PhotoRequest } from "../public/common/phone.ts";
 import { chooseFile, PICTURE_FILES } from "../public/media/choose-file.ts";
 import { encodeJpeg, loadElement, scaled } from "../public/media/picture.ts";
@@ -28,11 +29,7 @@ async function share(name: string, body: BlobPart, type: string): Promise<void> 
       if ((error as Error).name === "AbortError") return;
     }
   }
-  const link = document.createElement("a");
-  link.href = URL.createObjectURL(file);
-  link.download = name;
-  link.click();
-  setTimeout(() => URL.revokeObjectURL(link.href), 60_000);
+  download(name, file);
 }
 
 const bytes = (base64: string) =>

@@ -1,8 +1,8 @@
-/** Has the web view download a text as a file; false when it cannot even start. */
-export function downloadText(name: string, text: string, type: string): boolean {
+/** Has the web view download a file; false when it cannot even start. */
+export function download(name: string, body: Blob): boolean {
   try {
     const link = document.createElement("a");
-    link.href = URL.createObjectURL(new Blob([text], { type: `${type};charset=utf-8` }));
+    link.href = URL.createObjectURL(body);
     link.download = name;
     link.hidden = true;
     document.body.append(link);
@@ -16,3 +16,6 @@ export function downloadText(name: string, text: string, type: string): boolean 
     return false;
   }
 }
+
+export const downloadText = (name: string, text: string, type: string): boolean =>
+  download(name, new Blob([text], { type: `${type};charset=utf-8` }));

@@ -27,7 +27,7 @@ export const JALALI_MONTHS = [
 const DAYS_BEFORE_MONTH = [0, 31, 59, 90, 120, 151, 181, 212, 243, 273, 304, 334];
 const MONTH_DAYS = [31, 28, 31, 30, 31, 30, 31, 31, 30, 31, 30, 31];
 
-export const div = (a: number, b: number): number => Math.floor(a / b);
+const div = (a: number, b: number): number => Math.floor(a / b);
 const two = (value: number): string => String(value).padStart(2, "0");
 
 /** The published 33-year-cycle arithmetic; exact for every day from 1900 to 2100. */

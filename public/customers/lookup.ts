@@ -32,7 +32,7 @@ function numberOf(entry: unknown): string {
   return String(number ?? value ?? phone ?? "");
 }
 
-export const normPhone = (text: unknown): string => String(text ?? "").replace(/[\s\-()]/g, "");
+const normPhone = (text: unknown): string => String(text ?? "").replace(/[\s\-()]/g, "");
 
 /** The first customer whose first number this is, however it is spaced. */
 export function findCustomerByPhone(phone: unknown): Customer | null {

@@ -24,8 +24,7 @@ export const PAYMENT_METHODS: Readonly<Record<string, string>> = {
 
 export const methodLabel = (method?: string): string => (method ? (PAYMENT_METHODS[method] ?? method) : "—");
 
-export const ledgerIdOf = ({ id, ledgerId }: Pick<Payment, "id" | "ledgerId">): string =>
-  ledgerId || `led_${id}`;
+const ledgerIdOf = ({ id, ledgerId }: Pick<Payment, "id" | "ledgerId">): string => ledgerId || `led_${id}`;
 
 /** The part of a receipt that was left as a tip. */
 export const tipOf = (payment: Payment): number => Math.max(0, amountOf(payment.tipAmount));
@@ -228,11 +227,7 @@ export function editPaymentOnJob(
 }
 
 /** Shares of a sum that has changed: whole toman, adding up to the new sum exactly where they covered the old one. */
-export function scaled(
-  shares: readonly PaymentAllocation[],
-  amount: number,
-  before: number,
-): PaymentAllocation[] {
+function scaled(shares: readonly PaymentAllocation[], amount: number, before: number): PaymentAllocation[] {
   let [counted, given] = [0, 0];
   return shares.map((share) => {
     counted += amountOf(share.amount);

@@ -11,7 +11,7 @@ import { PelmaroMedia } from "../media/media-store.ts";
 const PROOF_BYTES = 120_000;
 
 /** Lets the user frame the picked photo; answers what a payment keeps as its `proofImage`, or null. */
-export async function takeProof(file: File): Promise<string | null> {
+async function takeProof(file: File): Promise<string | null> {
   const framed = await new Promise<string | null>((resolve) =>
     ImageCrop.open(file, {
       shape: "rect",

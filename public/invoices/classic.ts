@@ -3,6 +3,7 @@ import { isoToJalaliParts, type JalaliDay, todayUtc } from "../common/jalali.ts"
 import { readNumber } from "../common/money.ts";
 import type { Invoice, InvoiceLine, PayStatus } from "../common/records.ts";
 import {
+  dateText,
   invoiceDay,
   invoiceDiscount,
   isClassic,
@@ -185,7 +186,7 @@ export function classicRecord(
     jobId: form.jobId || null,
     linkedJobId: form.jobId || null,
     date: todayUtc(),
-    jalaliDate: [form.jy, ...[form.jm, form.jd].map((part) => String(part).padStart(2, "0"))].join("/"),
+    jalaliDate: dateText(form),
     items: form.items.filter((line) => line.name.trim()).map(recordLine),
     total: totals.total,
     subtotal: totals.subtotal,

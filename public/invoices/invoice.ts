@@ -1,5 +1,11 @@
 import { isRealCustomer } from "../common/ids.ts";
-import { addDays, daysBetween, isoToJalaliParts, jalaliPartsToIso } from "../common/jalali.ts";
+import {
+  addDays,
+  daysBetween,
+  isoToJalaliParts,
+  type JalaliDay,
+  jalaliPartsToIso,
+} from "../common/jalali.ts";
 import { readNumber, TOLERANCE } from "../common/money.ts";
 import type { Invoice, InvoiceLine, PayStatus } from "../common/records.ts";
 import { AppDB } from "../core/db.ts";
@@ -255,7 +261,7 @@ function storedLine({ showPriceCount, usedSuggested, ...line }: FormLine): Invoi
   return { ...kept, qty: line.count, discount: lineDiscount(line) };
 }
 
-export function withCustomer(ids: readonly string[], customerId: string): string[] {
+function withCustomer(ids: readonly string[], customerId: string): string[] {
   const held = ids.filter((id) => isRealCustomer(id));
   return isRealCustomer(customerId) && !held.includes(customerId) ? [...held, customerId] : held;
 }
@@ -282,8 +288,11 @@ export function jalaliText(iso: string): string {
   if (!iso) return "—";
   const { jy, jm, jd } = isoToJalaliParts(iso);
   if (!Number.isFinite(jy + jm + jd)) return iso;
-  return [jy, ...[jm, jd].map((part) => String(part).padStart(2, "0"))].join("/");
+  return dateText({ jy, jm, jd });
 }
+
+export const dateText = ({ jy, jm, jd }: JalaliDay): string =>
+  [jy, ...[jm, jd].map((part) => String(part).padStart(2, "0"))].join("/");
 
 function isoOfJalali(text: string | undefined): string {
   const [jy = 0, jm = 0, jd = 0] = (text ?? "").split(/[/-]/).map(Number);

@@ -118,7 +118,7 @@ function applyJobStatus(status: OfferedStatus): void {
 }
 
 /** A job that is done has an end: today, when none was planned. */
-export function setStatus(job: Job, status: OfferedStatus): void {
+function setStatus(job: Job, status: OfferedStatus): void {
   job.status = status;
   if (status !== "done") return;
   const today = todayLocal();

@@ -83,7 +83,7 @@ function openInvoicePicker(job: Job): void {
 }
 
 /** The customer's invoices and nobody's, or all for a job without a customer; the newest first. */
-export function invoicesFor(job: Job): Invoice[] {
+function invoicesFor(job: Job): Invoice[] {
   const fits = ({ customerId }: Invoice) =>
     !hasCustomer(job) || !isRealCustomer(customerId) || sameId(customerId, job.customerId);
   const invoices = AppDB.list<Invoice>("savedInvoices").filter((invoice) => invoice && fits(invoice));

@@ -85,7 +85,7 @@ function summary(job: Job): TemplateResult {
 }
 
 /** A job without a checklist shows the lines of its description as one; ticking a line makes it the checklist. */
-export function checklistOf(job: Job): ChecklistItem[] {
+function checklistOf(job: Job): ChecklistItem[] {
   if (job.checklist?.length)
     return job.checklist.map(({ text, done }) => ({ text: text ?? "", done: !!done }));
   const lines = (job.description ?? "").split(/[\r\n]+/).filter(Boolean);

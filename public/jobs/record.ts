@@ -58,8 +58,7 @@ export function displayCustomer(job: Job): string {
   return (customer ? customer.name : job.guestName) || "مشتری";
 }
 
-export const jobDate = (job: Job): string =>
-  job.scheduledAt || (job.status === "done" && job.completedAt) || "";
+const jobDate = (job: Job): string => job.scheduledAt || (job.status === "done" && job.completedAt) || "";
 
 export function displayJobDate(job: Job): string {
   const date = jobDate(job);

@@ -60,7 +60,7 @@ export const fixedPayOf = (job: Job, workerId: string): number =>
   Number(own(job.workerFixedPay, workerId)) || 0;
 
 /** What a worker with a fixed amount gets for the whole job. */
-export function getWorkerJobFixedPay(job: Job, worker: Worker): number {
+function getWorkerJobFixedPay(job: Job, worker: Worker): number {
   if (own(job.workerFixedPay, worker.id) !== undefined) return fixedPayOf(job, worker.id);
   const paid = (job.workDays ?? [])
     .flatMap(normalizeDayAssignments)

@@ -44,7 +44,7 @@ export const recordBonus = (
 export const addBonus = recordBonus;
 
 /** The part of a payment that pays nothing yet. */
-export function paymentFreeAmount(row: LedgerEntry): number {
+function paymentFreeAmount(row: LedgerEntry): number {
   const amount = amountOf(row.amount);
   if (row.type !== "payment" || row.voided || amount <= 0) return 0;
   if (row.allocations?.length) {

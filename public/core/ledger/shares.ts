@@ -68,7 +68,7 @@ export function cutPayments(rows: readonly LedgerEntry[], gone: Gone, keepMoney 
 }
 
 /** Takes the same sums off the `payments` records of these rows; a record with nothing left is dropped. */
-export function mirrorInPayments(cut: ReadonlyMap<LedgerEntry, number>): void {
+function mirrorInPayments(cut: ReadonlyMap<LedgerEntry, number>): void {
   const rowOf = new Map<string, LedgerEntry>();
   for (const row of cut.keys()) for (const id of [row.id, row.paymentId]) if (id) rowOf.set(idText(id), row);
   const findRow = (payment: Payment) =>

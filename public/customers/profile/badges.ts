@@ -34,7 +34,7 @@ const amounts = (invoice: Invoice) => {
 };
 
 /** The invoice's own marks go before what the ledger makes of them. */
-export function invoiceIsMergedWithJob(invoice: Invoice): boolean {
+function invoiceIsMergedWithJob(invoice: Invoice): boolean {
   const { separateCharge, accountingMode, jobAmountMode, jobLinkChoice } = invoice;
   if (separateCharge === true || accountingMode === "separate" || jobAmountMode === "separate") return false;
   const joined = (mode?: string) => mode === "add" || mode === "replace";
@@ -44,7 +44,7 @@ export function invoiceIsMergedWithJob(invoice: Invoice): boolean {
   return Accounting.isInvoiceMergedWithJob(invoice);
 }
 
-export function invoicePayInfo(invoice: Invoice): State {
+function invoicePayInfo(invoice: Invoice): State {
   if (invoiceIsMergedWithJob(invoice)) return MERGED;
   const { total, paid, disc, covered } = amounts(invoice);
   if (total <= 0) return NO_AMOUNT;
@@ -52,7 +52,7 @@ export function invoicePayInfo(invoice: Invoice): State {
   return paid > 0 || disc > 0 ? PARTIAL : UNPAID;
 }
 
-export function invoiceDueInfo(invoice: Invoice): State {
+function invoiceDueInfo(invoice: Invoice): State {
   const { total, covered } = amounts(invoice);
   if (total > 0 && covered) return CLOSED;
   return invoice.dueDate && invoice.dueDate < todayUtc() ? OVERDUE : OPEN;

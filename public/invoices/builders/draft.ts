@@ -59,7 +59,7 @@ export function openInvoice(query: URLSearchParams): OpenInvoice {
 }
 
 /** The form that a new invoice starts from. */
-export function emptyForm(settings: InvoiceSettings = loadSettings()): InvoiceForm {
+function emptyForm(settings: InvoiceSettings = loadSettings()): InvoiceForm {
   return {
     title: UNTITLED,
     number: settings.autoNum === false ? "" : settings.nextNum || 1001,

@@ -31,7 +31,7 @@ function jobTitleById(id: string): string {
   return (job.title || "بدون عنوان") + (amount ? ` · ${faDigits(amount)} ت` : "");
 }
 
-export function drawPage(): void {
+function drawPage(): void {
   const { form } = page;
   draw(
     html`

@@ -40,7 +40,7 @@ export function openQtySheet(item: PickedItem): void {
 const suggested = (item: PickedItem | null) => (item?.price ? groupTyped(String(item.price)) : "");
 
 /** The quantity after one key of the keypad. */
-export function press(key: string, { quantity, fresh }: { quantity: string; fresh: boolean }) {
+function press(key: string, { quantity, fresh }: { quantity: string; fresh: boolean }) {
   if (key === "del") {
     return fresh || quantity.length <= 1
       ? { quantity: "0", fresh: true }

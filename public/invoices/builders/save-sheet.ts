@@ -26,7 +26,7 @@ export function openSaveMenu(): void {
   openSheet(element);
 }
 
-export function saveInvoice(): void {
+function saveInvoice(): void {
   if (!hasLines()) return;
   const record = currentRecord(page.id ?? newInvoiceId());
   const question = jobQuestion(record);

@@ -36,7 +36,7 @@ const STATUSES: Record<string, string> = {
 };
 
 /** The jobs that an invoice may belong to: its customer's and nobody's, the newest first. */
-export function jobsFor({ customerId }: Invoice): Job[] {
+function jobsFor({ customerId }: Invoice): Job[] {
   const fits = (job: Job) =>
     !isRealCustomer(customerId) || !isRealCustomer(job.customerId) || sameId(job.customerId, customerId);
   const jobs = AppDB.list<Job>("jobs").filter((job) => job && job.status !== "cancelled" && fits(job));

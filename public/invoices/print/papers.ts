@@ -8,7 +8,7 @@ export interface Paper {
   margin: number;
 }
 
-export const PAPERS: Record<Paper["name"], Paper> = {
+const PAPERS: Record<Paper["name"], Paper> = {
   A4: { name: "A4", kind: "a4", width: 210, height: 297, margin: 12 },
   A5: { name: "A5", kind: "a5", width: 148, height: 210, margin: 8 },
   "80mm": { name: "80mm", kind: "thermal", width: 80, margin: 2 },

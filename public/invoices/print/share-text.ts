@@ -1,3 +1,4 @@
+import { copyText } from "../../common/clipboard.ts";
 import { readNumber, toman } from "../../common/money.ts";
 import type { Invoice } from "../../common/records.ts";
 import { UNTITLED } from "../invoice.ts";
@@ -8,7 +9,7 @@ export function exportTitle({ number, title }: Invoice): string {
   return title && title !== UNTITLED ? title : "فاکتور";
 }
 
-export function shareText(invoice: Invoice): string {
+function shareText(invoice: Invoice): string {
   const { customerName, total, date } = invoice;
   const lines = [
     exportTitle(invoice),
@@ -26,10 +27,5 @@ export async function shareInvoiceText(invoice: Invoice): Promise<void> {
   } catch {
     return; // the user thought better of it
   }
-  try {
-    await navigator.clipboard.writeText(text);
-    alert("متن فاکتور در کلیپبورد کپی شد");
-  } catch {
-    alert(text);
-  }
+  alert((await copyText(text)) ? "متن فاکتور در کلیپبورد کپی شد" : text);
 }
