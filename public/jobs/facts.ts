@@ -1,5 +1,6 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { formatIsoFa } from "../common/jalali.ts";
+import { payBadge } from "../common/pay-state.ts";
 import type { Job } from "../common/records.ts";
 import { tenths } from "../workers/attendance.ts";
 import { workerNames } from "../workers/store.ts";
@@ -23,14 +24,13 @@ export function jobFacts(job: Job): TemplateResult {
       @click=${edit ?? nothing}><small>${label}</small><b>${value}</b></div>`;
   const span = plannedSpanDays(job);
   const open = job.endUnknown || !job.scheduledEnd;
-  const pay = PAY_BADGES[jobPayState(job)];
   return html`<div class="facts">
     ${fact("مشتری", html`${displayCustomer(job)} <small class="edit">ویرایش</small>`, openJobEditCustomer, true)}
     ${fact("شروع", formatIsoFa(job.scheduledAt), () => openJobEditDate("start"))}
     ${fact("پایان", open ? UNKNOWN : formatIsoFa(job.scheduledEnd), () => openJobEditDate("end"))}
     ${fact("مدت برنامهای", span ? `${span} روز` : UNKNOWN)}
     ${fact("وضعیت کار", statusLook(job.status).label, openJobEditStatus)}
-    ${fact("وضعیت پرداخت", html`<span class="status-badge ${pay.cls}">${pay.label}</span>`)}
+    ${fact("وضعیت پرداخت", payBadge(PAY_BADGES[jobPayState(job)]))}
     ${fact("روزهای حضور ثبتشده", `${job.workDays?.length ?? 0} روز`)}
     ${fact("آدرس / محل کار", addressCard(job), openJobEditAddress, true)}
   </div>`;

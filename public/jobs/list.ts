@@ -1,6 +1,7 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { byId } from "../common/dom.ts";
 import { amountOf } from "../common/money.ts";
+import { badge, payBadge } from "../common/pay-state.ts";
 import { recordList } from "../common/record-list.ts";
 import type { Job } from "../common/records.ts";
 import { AppDB } from "../core/db.ts";
@@ -53,9 +54,7 @@ function empty(): TemplateResult {
 
 function jobRow(job: Job, view: string): TemplateResult {
   const { cls, label } = statusLook(job.status);
-  const pay = PAY_BADGES[jobPayState(job)];
-  const badges = html`<span class="status-badge ${cls}">${label}</span>
-    <span class="status-badge ${pay.cls}" title="وضعیت پرداخت">${pay.label}</span>`;
+  const badges = html`${badge({ label, cls })} ${payBadge(PAY_BADGES[jobPayState(job)])}`;
   const content = view === "card-sm" ? smallCard : view === "card-lg" ? largeCard : listCard;
   return html`<article class="job-tile ${cls}" data-key=${job.id} style="--tint:${jobBg(job)}"
     role="button" tabindex="0" @click=${() => openJobProfile(job.id)}>

@@ -1,10 +1,11 @@
 import { html, type TemplateResult } from "lit-html";
 import { radio } from "../common/choice.ts";
 import { amountOf, formatNumber, parseNumber } from "../common/money.ts";
+import { PAY_STATES, payBadge } from "../common/pay-state.ts";
 import type { Job } from "../common/records.ts";
 import { drawnSheet } from "../shell/drawn-sheet.ts";
 import { forgiveRemainder } from "./job-money.ts";
-import { jobPaySummary, PAY_BADGES } from "./pay-state.ts";
+import { jobPaySummary } from "./pay-state.ts";
 import { openJobPaymentForm, openJobPaymentsList } from "./payment-sheets.ts";
 import { formatMoney, isAppointment } from "./record.ts";
 import { changeProfileJob, keepMoneyAction, profileJob, redraw } from "./screen-state.ts";
@@ -14,11 +15,10 @@ import { jobWorkersTotal } from "./workers-pay.ts";
 export function paySummary(job: Job): TemplateResult | null {
   if (isAppointment(job)) return null;
   const { total, paid, remain, state } = jobPaySummary(job);
-  const label = state === "paid" ? "تسویه شده" : PAY_BADGES[state].label;
   const cell = (name: string, value: string, open: () => void, tone = "") => html`
     <button class="fact" type="button" @click=${() => open()}><small>${name}</small><b class="amount ${tone}">${value}</b></button>`;
   return html`
-    <div class="row spread"><h3>وضعیت پرداخت</h3><span class="status-badge ${PAY_BADGES[state].cls}">${label}</span></div>
+    <div class="row spread"><h3>وضعیت پرداخت</h3>${payBadge(PAY_STATES[state])}</div>
     <div class="facts">
       ${cell("مبلغ کل", job.contractPrice ? "طبق قرارداد" : formatMoney(total), amountSheet.open)}
       ${cell("دریافتی", formatMoney(paid), openJobPaymentsList, "paid")}

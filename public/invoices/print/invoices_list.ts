@@ -2,20 +2,20 @@ import { html, type TemplateResult } from "lit-html";
 import { byId } from "../../common/dom.ts";
 import { formatDate } from "../../common/jalali.ts";
 import { toman } from "../../common/money.ts";
+import { badge, PAY_STATES } from "../../common/pay-state.ts";
 import { recordList } from "../../common/record-list.ts";
 import type { Invoice } from "../../common/records.ts";
 import { AppDB } from "../../core/db.ts";
 import { giveCustomersIds } from "../../customers/lookup.ts";
 import { openCustomer } from "../../customers/open.ts";
-import { badge, OPEN, OVERDUE, PAID, PARTIAL } from "../../customers/profile/badges.ts";
 import { BackNav } from "../../shell/back-nav.ts";
 import { placeContextMenu } from "../../shell/context-menu.ts";
 import { isShipped } from "../../shell/pages.ts";
 import { startScreen } from "../../shell/screen.ts";
 import { editInvoice, viewInvoice } from "../builders/open.ts";
 import { findInvoice } from "../invoice.ts";
+import { DUE_STATES, type InvoiceFilter, type Standing, standingOf } from "../standing.ts";
 import { listedInvoices, matchesSearch, partyOf, SORTS } from "./listing.ts";
-import { type InvoiceFilter, type Standing, standingOf } from "./states.ts";
 
 let filter: InvoiceFilter = "all";
 /** The invoice that the long-press menu was opened for. */
@@ -32,10 +32,10 @@ function setFilter(chosen: string): void {
 
 /** The card wears the colour of its state's badge. */
 const CARD_TONES: Record<Standing["status"], string> = {
-  paid: PAID.cls,
-  partial: PARTIAL.cls,
-  overdue: OVERDUE.cls,
-  unpaid: OPEN.cls,
+  paid: PAY_STATES.paid.cls,
+  partial: PAY_STATES.partial.cls,
+  overdue: DUE_STATES.overdue.cls,
+  unpaid: DUE_STATES.open.cls,
 };
 
 function card(invoice: Invoice): TemplateResult {
@@ -43,7 +43,7 @@ function card(invoice: Invoice): TemplateResult {
   const { total, remain, pay, due, status } = standingOf(invoice);
   const left = status === "paid" ? "تسویه کامل" : remain > 0 ? `مانده: ${toman(remain)}` : "";
   return html`<button type="button" class="list-card inv-card ${CARD_TONES[status]}" data-key=${id} @click=${() => viewInvoice(id)}>
-    <span class="inv-card-head"><b>${title || `فاکتور ${number ? `#${number}` : ""}`}</b> ${badge(due)} ${badge(pay)}</span>
+    <span class="inv-card-head"><b>${title || `فاکتور ${number ? `#${number}` : ""}`}</b> ${badge(DUE_STATES[due])} ${badge(PAY_STATES[pay])}</span>
     <span class="row spread">
       <span>${partyOf(invoice)}</span>
       <span class="inv-card-sums"><b class="amount">${toman(total)}</b><small>${left}</small></span>

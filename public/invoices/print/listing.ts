@@ -5,7 +5,7 @@ import { compare } from "../../common/order.ts";
 import type { Invoice } from "../../common/records.ts";
 import { AppDB } from "../../core/db.ts";
 import { findCustomer } from "../../customers/lookup.ts";
-import { type InvoiceFilter, type Standing, standingOf } from "./states.ts";
+import { type InvoiceFilter, type Standing, standingOf } from "../standing.ts";
 
 export const SORTS: Record<string, string> = {
   "date-desc": "مرتبسازی: تاریخ (جدیدتر)",
