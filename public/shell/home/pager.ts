@@ -18,6 +18,7 @@ const pages = () => [...document.querySelectorAll<HTMLElement>("#dashPager .dash
 const turningDistance = (width: number): number => Math.min(48, 0.12 * width);
 
 function setPage(wanted: number, animate = true): void {
+  const before = current;
   current = Math.min(PAGES - 1, Math.max(0, Math.trunc(wanted) || 0));
   moveRow(0, animate);
   pages().forEach((page, i) => {
@@ -33,8 +34,8 @@ function setPage(wanted: number, animate = true): void {
   ] as const) {
     element(id)?.toggleAttribute("hidden", page !== current);
   }
-  // not at once: reading the height now would lay the page out twice
-  requestAnimationFrame(syncPagerHeight);
+  // not at once: reading the height now would lay the page out twice; while the page stays, its size is watched
+  if (current !== before) requestAnimationFrame(syncPagerHeight);
   publish("PelmaroDashSetPage", setPage);
   window.dispatchEvent(new CustomEvent("dash-page", { detail: current }));
 }
