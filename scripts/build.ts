@@ -1,6 +1,6 @@
-import { existsSync } from "node:fs";
+import { existsSync, readFileSync } from "node:fs";
 import { copyFile, mkdir, readdir, readFile, rm, writeFile } from "node:fs/promises";
-import { basename, join } from "node:path";
+import { basename, dirname, join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { type BuildOptions, build as bundle, type Metafile, type Plugin } from "esbuild";
 import { bottomBar } from "../public/shell/bottom-bar.ts";
@@ -123,7 +123,7 @@ async function pageHtml(
   const entry = PAGES[name]!;
   const parts: Record<string, string> = { content: "" };
   let part = "content";
-  for (const line of existsSync(bodyOf(name)) ? (await readFile(bodyOf(name), "utf8")).split("\n") : []) {
+  for (const line of existsSync(bodyOf(name)) ? readBody(bodyOf(name)).split("\n") : []) {
     const mark = /^<!-- (top|bottom|outside|head) -->$/.exec(line);
     if (mark) part = mark[1]!;
     else parts[part] = `${parts[part] ?? ""}${line}\n`;
@@ -151,6 +151,12 @@ ${frame(entry, parts)}${bar}</body>
 </html>
 `;
 }
+
+/** `<!-- include file -->` puts in what pages of one area share. */
+const readBody = (file: string): string =>
+  readFileSync(file, "utf8").replace(/^<!-- include (.+) -->\n/gm, (_, part: string) =>
+    readFileSync(join(dirname(file), part), "utf8"),
+  );
 
 /** Asked for with the page: known only once a text needs them, they would have every text laid out twice. */
 const FONTS = ["arabic", "latin"]

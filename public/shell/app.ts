@@ -1,3 +1,4 @@
+import { byId } from "../common/dom.ts";
 import { Accounting } from "../core/accounting.ts";
 import { startBridgeSync } from "../media/bridge-sync.ts";
 import "../core/app-mode.ts";
@@ -24,7 +25,7 @@ startScreen(() => {
   startReports();
   renderDashToolbox();
   DashTheme.init();
-  document.getElementById("dayNightBtn")!.onclick = DashTheme.toggleDayNight;
+  byId("dayNightBtn").onclick = DashTheme.toggleDayNight;
   startPager();
   setTimeout(startUnseen, UNSEEN_MS);
 });

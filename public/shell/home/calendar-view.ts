@@ -1,4 +1,5 @@
 import { html, nothing, render } from "lit-html";
+import { byId } from "../../common/dom.ts";
 import { isoToJalaliParts, JALALI_MONTHS, todayLocal } from "../../common/jalali.ts";
 import { portionedList } from "../../common/portions.ts";
 import { setText } from "../../common/texts.ts";
@@ -15,17 +16,15 @@ let selected = "";
 let shown = { jy: 0, jm: 0 };
 let dayList: ReturnType<typeof portionedList<DayActivityEntry>>;
 
-const element = (id: string) => document.getElementById(id)!;
-
 export function startCalendar(): void {
   today = selected = todayLocal();
   shown = isoToJalaliParts(today);
-  element("calPrev").onclick = () => stepMonth(-1);
-  element("calNext").onclick = () => stepMonth(1);
-  startDayList(element("calListBody"));
+  byId("calPrev").onclick = () => stepMonth(-1);
+  byId("calNext").onclick = () => stepMonth(1);
+  startDayList(byId("calListBody"));
   render(
     WEEKDAYS.map((name) => html`<span>${name}</span>`),
-    element("calDows"),
+    byId("calDows"),
   );
   renderCal();
 }
@@ -54,11 +53,11 @@ function select(day: string): void {
 function renderCal(): void {
   const activity = activityByDay(today);
   const { blanks, days } = monthGrid(shown.jy, shown.jm);
-  element("calTitle").textContent = `${JALALI_MONTHS[shown.jm - 1]} ${shown.jy}`;
+  byId("calTitle").textContent = `${JALALI_MONTHS[shown.jm - 1]} ${shown.jy}`;
   render(
     html`${Array.from({ length: blanks }, () => html`<span class="cal-day blank"></span>`)}
     ${days.map(({ number, iso }) => dayCell(number, iso, activity.get(iso)))}`,
-    element("calDays"),
+    byId("calDays"),
   );
   renderDayList(activity.get(selected) ?? []);
 }
@@ -74,7 +73,7 @@ function dayCell(number: number, iso: string, entries?: DayActivityEntry[]) {
 function renderDayList(entries: readonly DayActivityEntry[]): void {
   const { jm, jd } = isoToJalaliParts(selected);
   const start = selected === today ? "امروز — " : "";
-  element("calListTitle").textContent = `${start}کارهای ${jd} ${JALALI_MONTHS[jm - 1]}`;
+  byId("calListTitle").textContent = `${start}کارهای ${jd} ${JALALI_MONTHS[jm - 1]}`;
   dayList.fromStart(entries);
 }
 

@@ -1,4 +1,5 @@
 import { render } from "lit-html";
+import { own } from "../../common/own.ts";
 import { publish } from "../../common/publish.ts";
 import { getText, setText } from "../../common/texts.ts";
 import type { ThemeId } from "../palette.ts";
@@ -29,7 +30,7 @@ const key = "dashTheme";
 const dayKey = "dashProDay";
 
 function set(id: string): void {
-  const known = Object.hasOwn(list, id) ? (id as ThemeId) : "pro";
+  const known = own(list, id) ? (id as ThemeId) : "pro";
   setText(key, known);
   document.documentElement.classList.add("page-dash");
   document.body.classList.add("page-dash");
@@ -61,8 +62,8 @@ function toggleDayNight(): void {
 /** Fills every element that names a picture. */
 export function paintIcons(): void {
   for (const element of document.querySelectorAll<HTMLElement>("[data-icon]")) {
-    const name = element.dataset.icon!;
-    if (Object.hasOwn(DashIcons, name)) render(DashIcons[name], element);
+    const picture = own(DashIcons, element.dataset.icon!);
+    if (picture) render(picture, element);
   }
 }
 

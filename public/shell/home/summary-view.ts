@@ -1,4 +1,5 @@
 import { html, nothing, render } from "lit-html";
+import { byId } from "../../common/dom.ts";
 import { formatDate, todayLocal } from "../../common/jalali.ts";
 import { amountOf } from "../../common/money.ts";
 import { published } from "../../common/publish.ts";
@@ -24,11 +25,9 @@ export interface StatCard {
 
 const REPORTS_DRAWN_MS = [200, 800];
 
-const element = (id: string) => document.getElementById(id)!;
-
 export function drawGreeting(now = new Date()): void {
-  element("greeting").textContent = greeting(now.getHours());
-  element("todayDate").textContent = longDate(now);
+  byId("greeting").textContent = greeting(now.getHours());
+  byId("todayDate").textContent = longDate(now);
 }
 
 function longDate(now: Date): string {
@@ -53,7 +52,7 @@ export function drawStats(cards: readonly StatCard[]): void {
           <b class=${`stat-num ${shade ?? ""}`}>${count}</b><span class="stat-lbl">${label}</span>
         </button>`,
     ),
-    element("stats"),
+    byId("stats"),
   );
 }
 
@@ -66,16 +65,16 @@ export function drawJobs(): void {
           <p>نوبت نزدیکی ثبت نشده.</p>
           <a class="btn-accent" href="jobs.html?action=new">ثبت کار جدید</a>
         </div>`,
-    element("upcomingJobs"),
+    byId("upcomingJobs"),
   );
 
   const postponed = postponedJobs();
-  element("postponedSection").hidden = !postponed.length;
+  byId("postponedSection").hidden = !postponed.length;
   render(
     postponed.map((job) =>
       jobRow(job, "jobs.html?filter=postponed", [`👤 ${displayCustomer(job)}`, shortDate(jobDay(job))]),
     ),
-    element("postponedJobs"),
+    byId("postponedJobs"),
   );
 }
 
@@ -110,7 +109,7 @@ export function drawBalances(netOf: (customer: Customer) => number): void {
             </button>`,
         )
       : html`<p class="nothing">ماندهحساب بازی ثبت نشده.</p>`,
-    element("balances"),
+    byId("balances"),
   );
 }
 
@@ -123,9 +122,9 @@ export function startReports(): void {
   for (const delay of REPORTS_DRAWN_MS) {
     setTimeout(() => {
       const draw = published<() => void>("renderBugChecklist");
-      element("bugChecklistSection").hidden = !draw;
+      byId("bugChecklistSection").hidden = !draw;
       draw?.();
     }, delay);
   }
-  element("newReport").onclick = () => published<{ openForm(): void }>("BugReport")?.openForm();
+  byId("newReport").onclick = () => published<{ openForm(): void }>("BugReport")?.openForm();
 }

@@ -1,6 +1,7 @@
 import { addDays } from "../../common/jalali.ts";
 import { amountOf, TOLERANCE } from "../../common/money.ts";
 import { compare } from "../../common/order.ts";
+import { own } from "../../common/own.ts";
 import type { Customer, Invoice, Job } from "../../common/records.ts";
 import { Accounting } from "../../core/accounting.ts";
 import { AppDB } from "../../core/db.ts";
@@ -26,7 +27,7 @@ const STATUS_LABELS: Record<string, string> = {
 
 /** A status in words; one of another writer as it is stored. */
 export const statusLabel = (status: string | undefined): string =>
-  (status && Object.hasOwn(STATUS_LABELS, status) && STATUS_LABELS[status]) || status || "";
+  own(STATUS_LABELS, status ?? "") ?? status ?? "";
 
 /** The stored records of a key, without the gaps that a damaged array may have. */
 export const recordsOf = <T>(key: string): T[] =>

@@ -1,0 +1,64 @@
+import { byId } from "../common/dom.ts";
+import { todayLocal } from "../common/jalali.ts";
+import { amountOf } from "../common/money.ts";
+import { published } from "../common/publish.ts";
+import type { Invoice } from "../common/records.ts";
+import { Accounting } from "../core/accounting.ts";
+import { markRole } from "./home/role-mark.ts";
+import { hasStatus, jobDay, jobs, recordsOf } from "./home/summary.ts";
+import { drawBalances, drawGreeting, drawJobs, drawStats, startReports } from "./home/summary-view.ts";
+import { isShipped } from "./pages.ts";
+import { startScreen } from "./screen.ts";
+
+/** The earlier home screen: it goes by what the invoices themselves say, and repairs the accounts it shows. */
+startScreen(() => {
+  markRole();
+  drawGreeting();
+  drawCounts();
+  drawJobs();
+  Accounting.together(() => drawBalances((customer) => Accounting.calcCustomerFinance(customer).net));
+  startReports();
+  for (const link of document.querySelectorAll<HTMLElement>("#quickAccess a")) {
+    link.hidden = !isShipped(link.getAttribute("href")!);
+  }
+  byId("clearDoneReports").onclick = () => published<() => void>("__bugClearDone")?.();
+});
+
+function drawCounts(): void {
+  const count = (...statuses: string[]) => jobs().filter((job) => hasStatus(job, ...statuses)).length;
+  const today = todayLocal();
+  const waiting = count("new", "todo", "scheduled", "in_progress");
+  const postponed = count("postponed");
+  const open = recordsOf<Invoice>("savedInvoices").filter(
+    ({ paidAmount, total }) => amountOf(paidAmount) < amountOf(total),
+  ).length;
+  drawStats([
+    {
+      label: "کار در انتظار",
+      count: waiting,
+      shade: waiting ? "warn" : "",
+      tone: "warn",
+      opens: ["jobs", { filter: "todo" }],
+    },
+    {
+      label: "کار امروز",
+      count: jobs().filter((job) => jobDay(job) === today && !hasStatus(job, "cancelled", "done")).length,
+      tone: "live",
+      opens: ["jobs", { filter: "today" }],
+    },
+    {
+      label: "تعویقافتاده",
+      count: postponed,
+      shade: postponed ? "danger" : "",
+      tone: "danger",
+      opens: ["jobs", { filter: "postponed" }],
+    },
+    {
+      label: "فاکتور باز",
+      count: open,
+      shade: open ? "warn" : "good",
+      tone: "good",
+      opens: ["invoices_list", { filter: "unpaid" }],
+    },
+  ]);
+}
