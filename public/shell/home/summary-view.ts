@@ -4,7 +4,7 @@ import { formatDate, todayLocal } from "../../common/jalali.ts";
 import { amountOf } from "../../common/money.ts";
 import { published } from "../../common/publish.ts";
 import type { Customer, Job } from "../../common/records.ts";
-import { handToProfile } from "../../customers/lookup.ts";
+import { openCustomer } from "../../customers/open.ts";
 import { displayCustomer, formatMoney } from "../../jobs/record.ts";
 import { openPage } from "../pages.ts";
 import { greeting, jobDay, postponedJobs, statusLabel, topBalances, upcomingJobs } from "./summary.ts";
@@ -102,7 +102,7 @@ export function drawBalances(netOf: (customer: Customer) => number): void {
     balances.length
       ? balances.map(
           ({ customer, net }) => html`
-            <button class="list-card dash-row row spread" type="button" @click=${() => openProfile(customer)}>
+            <button class="list-card dash-row row spread" type="button" @click=${() => openCustomer(customer.id)}>
               <b>${customer.name || "بدون نام"}</b>
               <span class=${`amount ${net > 0 ? "debt" : "credit"}`}
                 >${net > 0 ? "بدهکار" : "بستانکار"} ${formatMoney(Math.abs(net))}</span>
@@ -111,10 +111,6 @@ export function drawBalances(netOf: (customer: Customer) => number): void {
       : html`<p class="nothing">ماندهحساب بازی ثبت نشده.</p>`,
     byId("balances"),
   );
-}
-
-function openProfile(customer: Customer): void {
-  if (handToProfile(customer.id)) openPage("customer_view");
 }
 
 /** The problem reports draw themselves; without their module the section stays out of sight. */
