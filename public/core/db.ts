@@ -1,6 +1,6 @@
 import type { Json } from "../common/json.ts";
 import { publish, published } from "../common/publish.ts";
-import { slimRecords, stripOldProofs, stripPictures } from "./free-space.ts";
+import { makeRoom, slimRecords } from "./free-space.ts";
 
 /**
  * The one door to the stored records. Each key of the phone's key-value store holds one JSON document; it is
@@ -115,6 +115,9 @@ function store(key: string, text: string): boolean {
     return false;
   }
 }
+
+/** Gives up pictures for room; answers the number of characters cleared. */
+const freeSpace = (): number => makeRoom(invalidate);
 
 function forgetIndexes(key: string): void {
   for (const name of indexes.keys()) if (name.startsWith(`${key}::`)) indexes.delete(name);
@@ -327,38 +330,6 @@ const stats = () => ({
   indexKeys: indexes.size,
   storageKB: storageSizeKB(),
 });
-
-/** Makes room by dropping pictures from the bulkiest keys; answers the number of characters cleared. */
-function freeSpace(): number {
-  let freed = 0;
-  const rewrite = (key: string, strip: (value: unknown) => number) => {
-    try {
-      const raw = localStorage.getItem(key);
-      if (!raw) return;
-      const value = JSON.parse(raw);
-      const cleared = strip(value);
-      if (!cleared) return;
-      freed += cleared;
-      localStorage.setItem(key, JSON.stringify(value));
-      invalidate(key);
-    } catch {
-      // this key stays as it was
-    }
-  };
-  rewrite("payments", stripOldProofs);
-  rewrite("ledger", (value) => stripOldProofs(value) + stripPictures(value));
-  rewrite("jobs", stripPictures);
-  rewrite("savedInvoices", stripPictures);
-  for (const key of ["qa_media_cache", "portfolioCache"]) {
-    try {
-      freed += localStorage.getItem(key)?.length ?? 0;
-      localStorage.removeItem(key);
-    } catch {
-      // nothing to remove
-    }
-  }
-  return freed;
-}
 
 function softRefreshUI(): boolean {
   invalidate();

@@ -8,8 +8,40 @@ const DEEPEST = 6;
 
 const text = (value: unknown): string => (typeof value === "string" ? value : "");
 
+/** Drops pictures from the bulkiest keys; answers the number of characters cleared. `changed` is told each such key. */
+export function makeRoom(changed: (key: string) => void): number {
+  let freed = 0;
+  const rewrite = (key: string, strip: (value: unknown) => number) => {
+    try {
+      const raw = localStorage.getItem(key);
+      if (!raw) return;
+      const value = JSON.parse(raw);
+      const cleared = strip(value);
+      if (!cleared) return;
+      freed += cleared;
+      localStorage.setItem(key, JSON.stringify(value));
+      changed(key);
+    } catch {
+      // this key stays as it was
+    }
+  };
+  rewrite("payments", stripOldProofs);
+  rewrite("ledger", (value) => stripOldProofs(value) + stripPictures(value));
+  rewrite("jobs", stripPictures);
+  rewrite("savedInvoices", stripPictures);
+  for (const key of ["qa_media_cache", "portfolioCache"]) {
+    try {
+      freed += localStorage.getItem(key)?.length ?? 0;
+      localStorage.removeItem(key);
+    } catch {
+      // nothing to remove
+    }
+  }
+  return freed;
+}
+
 /** Drops the long proof pictures of all records but the last two that have one; answers the characters cleared. */
-export function stripOldProofs(value: unknown): number {
+function stripOldProofs(value: unknown): number {
   if (!Array.isArray(value)) return 0;
   let cleared = 0;
   const withProof = value.filter((record) => isObject(record) && text(record.proofImage).length > 500);
@@ -22,7 +54,7 @@ export function stripOldProofs(value: unknown): number {
 }
 
 /** Drops proof pictures of listed records and every large picture, to a fixed depth; answers the characters cleared. */
-export function stripPictures(value: unknown, depth = 0): number {
+function stripPictures(value: unknown, depth = 0): number {
   if (!isObject(value) || depth > DEEPEST) return 0;
   let cleared = 0;
   const drop = (owner: Json, field: string) => {
