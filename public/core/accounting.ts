@@ -50,6 +50,7 @@ import {
   recordChargeForJob,
   saveInvoice,
   setJobAmount,
+  settleAccounts,
   sumLinkedInvoiceTotals,
   unlinkInvoiceFromJob,
 } from "./ledger/links.ts";
@@ -159,6 +160,7 @@ export const Accounting = {
   removeDocument,
   recordWorkerLedger,
   voidWorkerLedgerByPaymentId,
+  settleAccounts,
   saveInvoice,
   linkInvoiceByChoice,
   jobsForCustomer,

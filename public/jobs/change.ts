@@ -35,15 +35,9 @@ export function changeJob(id: string | null | undefined, change: (job: Job) => v
       )
     )
       return null;
-    if (CHARGING.some((field) => job[field] !== old[field])) updateAccounts([old, job]);
+    if (CHARGING.some((field) => job[field] !== old[field])) {
+      Accounting.settleAccounts(...[old, job].filter(hasCustomer).map(({ customerId }) => customerId));
+    }
     return job;
   });
-}
-
-function updateAccounts(jobs: Job[]): void {
-  for (const id of new Set(jobs.filter(hasCustomer).map((job) => job.customerId!))) {
-    Accounting.syncChargesFromDocuments({ id });
-    Accounting.syncAllPaidFlags(id);
-    Accounting.applyCustomerCredit(id);
-  }
 }

@@ -244,6 +244,23 @@ test("an invoice written for a job that was paid before is no open invoice", () 
   assert.deepEqual(shown(), [300, 0, "partial"]);
 });
 
+test("what a lower amount or a cancelled job no longer needs is credit; what was forgiven on it is none", () => {
+  open({ jobs: [job("j", 0), job("k", 900, { scheduledAt: "2025-03-01" })] });
+  Accounting.recordPayment("c1", { amount: 700, jobId: "j" });
+  Accounting.setJobAmount("j", 600);
+  assert.deepEqual(lines(), { j: [600, 600, "paid"], k: [900, 100, "partial"] });
+  const jobs = stored<Job[]>("jobs").map((one) => (one.id === "j" ? { ...one, status: "cancelled" } : one));
+  AppDB.setSync("jobs", jobs);
+  Accounting.recordChargeForJob(jobs[0] as Job);
+  assert.deepEqual(lines(), { k: [900, 700, "partial"] });
+
+  Accounting.recordDiscount("c1", 200, "job", "k", "2025-03-02");
+  Accounting.setJobAmount("k", 0);
+  assert.equal(Accounting.quickCustomerNet(reza), -700);
+  Accounting.setJobAmount("k", 900);
+  assert.equal(Accounting.quickCustomerNet(reza), 0);
+});
+
 test("customers of one name are told apart; a name alone is enough where there is one", () => {
   const nameless = [invoice("i", 300, { customerId: "", customerName: " رضا " })];
   open({ savedInvoices: nameless });

@@ -171,6 +171,13 @@ function play(number: number, log: string[]): void {
     check();
     if (!moves.includes(name)) assert.equal(received(), before, `${name} loses and makes no money`);
   }
+
+  Accounting.settleAccounts(...customers().map(({ id }) => id));
+  check();
+  for (const line of customers().flatMap((customer) => Accounting.getChargeLines(customer))) {
+    const stuck = Math.min(line.paid, line.paid + line.discount - line.total);
+    assert.ok(stuck <= 0, `${line.key} holds no money that the customer could spend`);
+  }
 }
 
 const customers = () => AppDB.list<Customer>("customers");

@@ -6,12 +6,15 @@ import {
   type CustomerRef,
   type DocumentType,
   documentsComplete,
+  findDocument,
   findInvoicesForJob,
   findJob,
   invoiceCharge,
+  invoiceCoveredByJob,
   invoicesForCustomer,
   jobEffectiveChargeAmount,
   jobsForCustomer,
+  linkedJobId,
 } from "./documents.ts";
 import {
   activeLedger,
@@ -22,7 +25,7 @@ import {
   chargesOf,
   followUp,
   isStanding,
-  JOB_CANCELLED,
+  NOTHING_OWED,
   reviveRow,
   voidRow,
 } from "./entries.ts";
@@ -75,19 +78,23 @@ export function syncChargesFromDocuments(customer: CustomerRef): boolean {
   }, false);
 }
 
-/** What was forgiven on a cancelled job is no credit: such a discount waits until the job charges again. */
+/** What was forgiven on a document that charges nothing now is no credit: the discount waits until it charges again. */
 function holdDiscounts(customerId: string): void {
   for (const row of allRowsOf(customerId)) {
-    const job = row.type === "discount" && row.refType === "job" && findJob(row.refId);
-    if (!job) continue;
-    const cancelled = job.status === "cancelled";
-    if (cancelled && !row.voided) {
-      voidRow(row, JOB_CANCELLED);
-    } else if (!cancelled && row.voidReason === JOB_CANCELLED) {
-      reviveRow(row);
-    }
+    if (row.type !== "discount" || (row.voided && row.voidReason !== NOTHING_OWED)) continue;
+    const document = row.refId ? findDocument(row.refType, row.refId) : null;
+    if (!document) continue;
+    const owed =
+      row.refType === "job" ? jobEffectiveChargeAmount(document as Job) : owedOn(document as Invoice);
+    if (owed <= 0 && !row.voided) voidRow(row, NOTHING_OWED);
+    else if (owed > 0 && row.voided) reviveRow(row);
   }
 }
+
+const owedOn = (invoice: Invoice): number =>
+  invoiceCoveredByJob(invoice)
+    ? jobEffectiveChargeAmount(findJob(linkedJobId(invoice)))
+    : invoiceCharge(invoice);
 
 /** Invoices that name no customer get the one they were found to belong to. */
 function adopt(customerId: string, invoices: readonly Invoice[]): void {

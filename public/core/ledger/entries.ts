@@ -120,11 +120,11 @@ export function voidRow(row: LedgerEntry, reason?: string): void {
   changed(row);
 }
 
-/** The reason of a discount that waits for its cancelled job. */
-export const JOB_CANCELLED = "job_cancelled";
-const WAITS = [JOB_CANCELLED, CUSTOMER_DELETED];
+/** The reason of a discount on a document that charges nothing now. */
+export const NOTHING_OWED = "nothing_owed";
+const WAITS = [NOTHING_OWED, CUSTOMER_DELETED];
 
-/** The row counts, or will again: with its cancelled job, or with its customer out of the trash. */
+/** The row counts, or will again: with its document, or with its customer out of the trash. */
 export const isStanding = (row: LedgerEntry): boolean => !row.voided || WAITS.includes(row.voidReason ?? "");
 
 export function reviveRow(row: LedgerEntry): void {

@@ -15,6 +15,7 @@ import {
 import { change, chargesOf, followUp, isStanding } from "./entries.ts";
 import { syncAllPaidFlags } from "./paid.ts";
 import { records, touch, touchGroups } from "./store.ts";
+import { releaseSurplus } from "./surplus.ts";
 import { formatMoney, sum } from "./values.ts";
 
 /** The link between an invoice and its job, and how the invoice's total enters the job's amount. */
@@ -22,10 +23,17 @@ import { formatMoney, sum } from "./values.ts";
 export type LinkChoice = "add" | "replace" | "keep";
 
 /** Brings the accounts of these customers up to date after their documents changed. */
+export const settleAccounts = (...customerIds: unknown[]): boolean =>
+  change(() => {
+    settle(...customerIds);
+    return true;
+  }, false);
+
 function settle(...customerIds: unknown[]): void {
   for (const id of new Set(customerIds.map(idText).filter(Boolean))) {
     followUp(() => {
       syncChargesFromDocuments({ id });
+      releaseSurplus(id);
       // the flags first: credit goes to what they leave open
       syncAllPaidFlags(id);
       applyCustomerCredit(id);

@@ -8,7 +8,7 @@ import { documentOwner } from "./documents.ts";
 import { accountOf, change, changed, followUp, isStanding, reviveRow, voidRow } from "./entries.ts";
 import { hardRebuildCustomerFinance } from "./finance.ts";
 import { syncAllPaidFlags } from "./paid.ts";
-import { expandAllocationsForJobs, referencesOf, shareForJob, sharesOnJob } from "./spread.ts";
+import { expandAllocationsForJobs, referencesOf, shareForJob, sharesOnJob, UNBOUND } from "./spread.ts";
 import { records, touchGroups } from "./store.ts";
 import { refKey, sum, todayISO } from "./values.ts";
 
@@ -113,8 +113,7 @@ export const changePaymentOnJob = (
     const left = amount - sum(others, (share) => share.amount);
     if (left < 0) return null;
     // taken off the job first, which then needs again what this payment paid
-    const free = { refType: null, refId: null, invoiceId: null, jobId: null };
-    Object.assign(row, patch, { amount, allocations: others }, free);
+    Object.assign(row, patch, { amount, allocations: others }, UNBOUND);
     changed(row);
     const allocations = [...others, ...expandAllocationsForJobs(row.customerId, shareForJob(jobId, left))];
     const paysJob = allocations.length > others.length;

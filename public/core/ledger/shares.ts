@@ -4,6 +4,7 @@ import type { LedgerEntry, Payment, PaymentAllocation } from "../../common/recor
 import { type DocumentType, documentOwner, documentsComplete, findDocument } from "./documents.ts";
 import { activeLedger, change, changed, isStanding, voidRow } from "./entries.ts";
 import { documentsNamed, type PaymentLike } from "./paid.ts";
+import { UNBOUND } from "./spread.ts";
 import { records, replaceRecords, touch } from "./store.ts";
 import { refKey, sum } from "./values.ts";
 
@@ -145,7 +146,7 @@ function without(payment: PaymentLike, amount: number, gone: Gone) {
   return {
     amount: Math.max(0, amount - removed),
     allocations: kept,
-    ...(free ? { refType: null, refId: null, invoiceId: null, jobId: null } : named),
+    ...(free ? UNBOUND : named),
   };
 }
 

@@ -101,6 +101,9 @@ export function sharesOnJob(row: PaymentLike, jobId: string): PaymentAllocation[
   return (row.allocations ?? []).filter((share) => share && keys.has(refKey(share.type, share.refId)));
 }
 
+/** What a payment row names when it pays nothing yet. */
+export const UNBOUND = { refType: null, refId: null, invoiceId: null, jobId: null };
+
 /** The documents that a payment row names besides its shares: what the caller names, else the first ones paid. */
 export function referencesOf(
   allocations: readonly PaymentAllocation[],

@@ -51,6 +51,6 @@ const accountNote = (warnings: readonly string[]) => html`
   }`;
 
 function repair(): void {
-  Accounting.repairCustomer(customer());
+  Accounting.settleAccounts(customer().id);
   refresh();
 }

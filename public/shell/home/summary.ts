@@ -59,7 +59,7 @@ function isOpen(invoice: Invoice): boolean {
     discount: amountOf(invoice.settledDiscount),
   };
   const { paid, discount } = invoice.customerId
-    ? attempt(() => Accounting.paidOnRef(invoice.customerId, "invoice", invoice.id), stored)
+    ? attempt(() => Accounting.paidOnInvoice(invoice), stored)
     : stored;
   return paid < total && paid + discount < total - TOLERANCE;
 }
