@@ -28,6 +28,12 @@ export function latinDigits(text: string): string {
   return text.replace(/[۰-۹٠-٩]/g, (digit) => String(digit.charCodeAt(0) & 15));
 }
 
+/** Longer numbers are no longer exact. */
+const MOST_DIGITS = 15;
+
+/** The digits of a typed amount, as many as it can have. */
+export const wholeDigits = (text: string): string => digitsOf(text).slice(0, MOST_DIGITS);
+
 /** A typed count, price or percent: digits of any kind, a decimal point; 0 when it cannot be read. */
 export function readNumber(value: unknown): number {
   return Number(latinDigits(String(value ?? "")).replace(/[^0-9.-]/g, "")) || 0;

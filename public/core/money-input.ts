@@ -1,5 +1,5 @@
 import { rewriteTyped } from "../common/dom.ts";
-import { formatNumber, latinDigits, parseNumber } from "../common/money.ts";
+import { formatNumber, latinDigits, parseNumber, wholeDigits } from "../common/money.ts";
 import { publish } from "../common/publish.ts";
 
 /** Groups the digits of money fields by three while the user types. */
@@ -44,14 +44,20 @@ export function bindNumberInput(input: HTMLInputElement | null | undefined): voi
   // a field of the type number would lose an amount with commas
   input.type = "text";
   input.inputMode = "numeric";
-  input.addEventListener("input", () => {
-    // a Persian keyboard types Persian digits
-    rewriteTyped(input, formatNumber(latinDigits(input.value)));
-  });
+  // from above, so that the form's own listeners read what the field then shows
+  document.addEventListener("input", regroup, { capture: true });
   input.addEventListener("blur", () => {
-    if (!isPhoneLike(input)) input.value = formatNumber(latinDigits(input.value));
+    if (!isPhoneLike(input)) input.value = grouped(input.value);
   });
 }
+
+function regroup({ target }: Event): void {
+  const input = target as HTMLInputElement;
+  if (input.dataset?.numberBound) rewriteTyped(input, grouped(input.value));
+}
+
+/** A Persian keyboard types Persian digits. */
+const grouped = (typed: string): string => formatNumber(wholeDigits(latinDigits(typed)));
 
 /** Binds the money fields of a form that has just been drawn. */
 export function bindAllNumberInputs(root: ParentNode = document): void {

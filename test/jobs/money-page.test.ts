@@ -32,7 +32,7 @@ test("a job's money from the deposit to the last toman, and its end", async () =
   await page.getByPlaceholder("عنوان کار *").fill("تابلو برق");
   await page.locator("#jobFormSheet").getByText("ذخیره", { exact: true }).click();
   await page.locator(".job-tile").click();
-  await pay("300000");
+  await pay("۳۰۰۰۰۰");
   await page.locator(".amount-box [name=amount]").fill("2000000");
   await page.getByText("ذخیره مبلغ").click();
   assert.equal(await owed(), 1_700_000);

@@ -1,6 +1,6 @@
 import { html, nothing } from "lit-html";
 import { rewriteTyped } from "../../common/dom.ts";
-import { formatNumber, latinDigits } from "../../common/money.ts";
+import { formatNumber, latinDigits, wholeDigits } from "../../common/money.ts";
 
 /** What the builder's sheets share: their head, and how amounts are typed. */
 
@@ -26,7 +26,7 @@ export function groupTyped(text: string): string {
   const [whole = "", ...fraction] = latinDigits(text)
     .replace(/[^0-9.]/g, "")
     .split(".");
-  return formatNumber(whole) + (fraction.length ? `.${fraction.join("")}` : "");
+  return formatNumber(wholeDigits(whole)) + (fraction.length ? `.${fraction.join("")}` : "");
 }
 
 /** Rewrites an amount field as it is typed, the caret staying where it was; answers the new text. */
