@@ -43,7 +43,8 @@ export function listedJobs(filter: JobFilter, sort: string): Job[] {
   return AppDB.list<Job>("jobs")
     .filter((job) => passes(job, filter, today))
     .sort((a, b) => {
-      const [x, y] = [a.scheduledAt || "", b.scheduledAt || ""];
+      const x = a.scheduledAt || "";
+      const y = b.scheduledAt || "";
       return Number(!x) - Number(!y) || direction * compare(x, y);
     });
 }

@@ -42,21 +42,23 @@ const jobsView = derived(["jobs"], () => {
   return view;
 });
 
-const invoicesView = derived(["savedInvoices", "jobs", "customers"], () => {
-  const view = {
-    byId: new Map<string, Invoice>(),
-    ofCustomer: new Map<string, Invoice[]>(),
-    ofJob: new Map<string, Invoice[]>(),
-  };
+const invoicesView = derived(["savedInvoices"], () => {
+  const view = { byId: new Map<string, Invoice>(), ofJob: new Map<string, Invoice[]>() };
   for (const invoice of records("savedInvoices")) {
     if (!invoice) continue;
     const id = idText(invoice.id);
     if (id && !view.byId.has(id)) view.byId.set(id, invoice);
-    addTo(view.ofCustomer, invoiceOwner(invoice), invoice);
     const job = linkedJobId(invoice);
     if (job) addTo(view.ofJob, job, invoice);
   }
   return view;
+});
+
+/** Apart from the other view: a list of jobs needs nobody's invoices. */
+const invoicesByOwner = derived(["savedInvoices", "jobs", "customers"], () => {
+  const owners = new Map<string, Invoice[]>();
+  for (const invoice of records("savedInvoices")) if (invoice) addTo(owners, invoiceOwner(invoice), invoice);
+  return owners;
 });
 
 export function addTo<T>(groups: Map<string, T[]>, key: string, item: T): void {
@@ -100,7 +102,7 @@ export function documentOwner(type: unknown, id: unknown): string {
 export const jobsForCustomer = (customer: CustomerRef): Job[] =>
   (customer?.id && jobsView().ofCustomer.get(idText(customer.id))) || [];
 export const invoicesForCustomer = (customer: CustomerRef): Invoice[] =>
-  (customer?.id && invoicesView().ofCustomer.get(idText(customer.id))) || [];
+  (customer?.id && invoicesByOwner().get(idText(customer.id))) || [];
 
 export const linkedJobId = (invoice?: Invoice | null): string | null =>
   idText(invoice?.jobId) || idText(invoice?.linkedJobId) || null;
