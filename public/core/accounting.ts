@@ -28,7 +28,7 @@ import {
   jobsForCustomer,
   linkedJobId,
 } from "./ledger/documents.ts";
-import { activeLedger, resetFinanceCache, together, voidEntry } from "./ledger/entries.ts";
+import { activeLedger, resetFinanceCache, standingLedger, together, voidEntry } from "./ledger/entries.ts";
 import {
   autoFixLedgerIfNeeded,
   calcCustomerFinance,
@@ -92,6 +92,7 @@ export const Accounting = {
   resetAndMigrate,
   resetFinanceCache,
   activeLedger,
+  standingLedger,
   voidEntry,
   invoiceIsSeparate,
   isInvoiceMergedWithJob,

@@ -182,7 +182,7 @@ function changeRow(
 type RowOwner = Pick<Payment, "id" | "customerId" | "ledgerId">;
 
 const rowOf = (payment: RowOwner): LedgerEntry | undefined =>
-  Accounting.activeLedger(payment.customerId).find(
+  Accounting.standingLedger(payment.customerId).find(
     ({ type, id, paymentId }) =>
       type === "payment" && (id === ledgerIdOf(payment) || sameId(paymentId, payment.id)),
   );

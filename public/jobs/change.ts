@@ -2,7 +2,6 @@ import { sameId } from "../common/ids.ts";
 import type { Job } from "../common/records.ts";
 import { Accounting } from "../core/accounting.ts";
 import { AppDB } from "../core/db.ts";
-import { hasCustomer } from "./record.ts";
 
 /** What a job charges, and whom, follows from these. */
 const CHARGING = [
@@ -36,7 +35,7 @@ export function changeJob(id: string | null | undefined, change: (job: Job) => v
     )
       return null;
     if (CHARGING.some((field) => job[field] !== old[field])) {
-      Accounting.settleAccounts(...[old, job].filter(hasCustomer).map(({ customerId }) => customerId));
+      Accounting.recordChargeForJob(job, old.customerId);
     }
     return job;
   });

@@ -30,7 +30,7 @@ export interface PaySummary {
 
 export function jobPaySummary(job: Job): PaySummary {
   const charged = Accounting.jobEffectiveChargeAmount(job);
-  const total = (job.contractPrice && amountOf(job.amount)) || charged;
+  const total = charged && ((job.contractPrice && amountOf(job.amount)) || charged);
   const { paid, discount } = Accounting.jobEffectivePaid(job.customerId, job.id);
   const remain = Math.max(0, total - paid - discount);
   const state = total > 0 || job.contractPrice ? payStateOf(total, paid, discount) : "none";

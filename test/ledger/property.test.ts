@@ -4,6 +4,18 @@ import type { Customer, Invoice, Job, LedgerEntry, Payment } from "../../public/
 import { Accounting } from "../../public/core/accounting.ts";
 import { AppDB } from "../../public/core/db.ts";
 import { AppTrash } from "../../public/core/trash.ts";
+import {
+  editPayment,
+  invoicePaidDisc,
+  payerOf,
+  paymentsOfJob,
+  removePayment,
+  savePayment,
+  shareOf,
+} from "../../public/customers/payments.ts";
+import { allocationsOf, oldestFirst } from "../../public/customers/profile/allocation.ts";
+import { changeJob } from "../../public/jobs/change.ts";
+import { forgiveRemainder, linkInvoice, storeJobPayment } from "../../public/jobs/job-money.ts";
 import { phone, seed, stored } from "../store.ts";
 
 /** Runs more seeds, or one: LEDGER_SEEDS=2000, LEDGER_SEED=17. */
@@ -38,6 +50,7 @@ function play(number: number, log: string[]): void {
   const pick = <T>(list: readonly T[]): T | undefined => list[below(list.length)];
   const money = () => (below(9) + 1) * 100;
   const day = () => `2025-0${below(9) + 1}-10`;
+  const received = (amount: number) => ({ amount, date: day(), method: "cash", note: "" });
   const owner = () => pick([...customers().map(({ id }) => id), "anon", ""])!;
   let made = 0;
 
@@ -47,7 +60,7 @@ function play(number: number, log: string[]): void {
   const rows = (type: LedgerEntry["type"]) =>
     AppDB.list<LedgerEntry>("ledger").filter((row) => row.type === type && !row.voided);
   const saveJob = (job: Job) => {
-    AppDB.setSync("jobs", [...jobs().filter((other) => other.id !== job.id), job]);
+    AppDB.setSync("jobs", [...jobs(), job]);
     Accounting.recordChargeForJob(job);
   };
 
@@ -59,13 +72,12 @@ function play(number: number, log: string[]): void {
       saveJob({ id, title: id, customerId: owner(), amount, scheduledAt: day(), kind, status: "todo" });
     },
     editJob: () => {
-      const job = pick(jobs());
-      if (job) saveJob({ ...job, amount: money(), status: below(4) ? "done" : "cancelled" });
+      const status = below(4) ? "done" : "cancelled";
+      const price = below(4) ? { amount: money() } : { amount: 0, contractPrice: true };
+      changeJob(pick(jobs())?.id, (job) => void Object.assign(job, { status, ...price }));
     },
-    moveJob: () => {
-      const job = pick(jobs());
-      if (job) saveJob({ ...job, customerId: owner() });
-    },
+    moveJob: () =>
+      changeJob(pick(jobs())?.id, (job) => void Object.assign(job, { customerId: owner(), guestName: "" })),
     jobAmount: () => Accounting.setJobAmount(pick(jobs())?.id, money()),
     newInvoice: () => {
       const customerId = owner();
@@ -84,9 +96,8 @@ function play(number: number, log: string[]): void {
     },
     link: () => Accounting.linkInvoiceToJob(pick(invoices())?.id, pick(jobs())?.id),
     linkByChoice: () => {
-      const job = pick(jobs());
-      const choice = pick(["add", "replace", "keep"] as const)!;
-      if (job) Accounting.linkInvoiceByChoice(pick(invoices())?.id, job.id, choice);
+      const [job, invoice] = [pick(jobs()), pick(invoices())];
+      if (job && invoice) linkInvoice(job, invoice.id, pick(["add", "replace", "keep"] as const)!);
     },
     unlink: () => Accounting.unlinkInvoiceFromJob(pick(invoices())?.id),
     remove: () =>
@@ -95,52 +106,41 @@ function play(number: number, log: string[]): void {
     removePayment: () => AppTrash.softDeletePayment(pick(payments())),
     restore: () => AppTrash.restore(pick(AppTrash.list())?.id ?? ""),
     pay: () => {
-      const customer = pick(customers())!;
-      const amount = money();
-      const state = Accounting.buildAllocState(customer);
-      for (const i of state.keys()) if (below(2)) Accounting.toggleCheck(state, i, true, amount);
-      const allocations = state
-        .filter((entry) => entry.checked)
-        .map(({ type, refId, alloc, remain, settlement }) => ({
-          type,
-          refId,
-          amount: alloc,
-          remainBefore: remain,
-          settlement: settlement === "partial" && below(3) === 0 ? ("discount" as const) : settlement,
-        }));
-      const id = `p${++made}`;
-      const tipAmount = below(4) ? 0 : 50;
-      const payment = { id, customerId: customer.id, date: day(), allocations, ledgerId: `led_${id}` };
-      AppDB.setSync("payments", [...payments(), { ...payment, amount: amount + tipAmount, tipAmount }]);
-      Accounting.recordPayment(customer.id, {
-        ...payment,
-        id: `led_${id}`,
-        paymentId: id,
-        amount,
-        tipAmount,
-      });
+      const customerId = pick(customers())!.id;
+      const amount = money() + below(2) * 7;
+      const lines = oldestFirst(Accounting.buildAllocState({ id: customerId }), amount);
+      for (const line of lines) if (line.settlement === "partial" && !below(3)) line.settlement = "discount";
+      const allocations = allocationsOf(lines);
+      const tipAmount = below(2) && amount - allocations.reduce((sum, share) => sum + share.amount, 0);
+      savePayment({ ...received(amount), customerId, tipAmount, allocations });
+    },
+    payInvoice: () => {
+      const invoice = pick(invoices());
+      const remain = invoice ? invoicePaidDisc(invoice).remain : 0;
+      if (!invoice || !remain) return;
+      const share = shareOf("invoice", invoice.id, remain, money(), pick(["partial", "discount"] as const));
+      const customerId = payerOf(invoice, below(2) ? pick(customers())!.id : "");
+      savePayment({ ...received(share.amount), customerId, allocations: [share] });
     },
     payJob: () => {
       const job = pick(jobs());
-      if (job) Accounting.recordPayment(job.customerId, { amount: money(), jobId: job.id });
+      if (job?.kind === "job") storeJobPayment(job, received(money()));
     },
-    editPayment: () => {
-      const row = pick(rows("payment").filter((payment) => !payment.paymentId));
-      const allocations = row?.allocations?.map((share) => ({ ...share, amount: share.amount * 2 }));
-      if (row) Accounting.editPaymentEntry(row.id, { amount: row.amount * 2, allocations });
+    editJobPayment: () => {
+      const job = pick(jobs());
+      const payment = job && pick(paymentsOfJob(job.id, job.customerId));
+      if (payment) storeJobPayment(job, received(money()), payment);
     },
-    voidPayment: () => {
+    editPayment: () => editPayment(pick(payments())?.id ?? "", received(money() + below(2) * 33)),
+    dropPayment: () => {
       const payment = pick(payments());
-      if (!payment) return;
-      AppDB.setSync(
-        "payments",
-        payments().filter((other) => other !== payment),
-      );
-      Accounting.voidPaymentEntry(payment.ledgerId, payment.id);
-      if (below(2)) return;
-      AppDB.setSync("payments", [...payments(), payment]);
-      Accounting.restorePaymentToLedger(payment);
+      if (payment) removePayment(payment);
     },
+    forgive: () => {
+      const job = pick(jobs());
+      if (job?.kind === "job") forgiveRemainder(job);
+    },
+    forgiveAll: () => below(3) || Accounting.discountBalance(pick(customers())!, day()),
     tip: () => Accounting.recordBonus(pick(customers())!.id, money()),
     tipToCredit: () => Accounting.convertBonusToCredit(pick(rows("bonus"))?.id ?? ""),
     creditToTip: () => Accounting.convertCreditToTip(pick(customers())!.id, below(2) && money()),
@@ -149,27 +149,21 @@ function play(number: number, log: string[]): void {
     voidDiscount: () => Accounting.voidDiscount(pick(rows("discount"))?.id ?? ""),
   };
 
-  // what a customer handed over changes only where money comes in, goes back or loses its document
-  const moves = [
-    "pay",
-    "payJob",
-    "editPayment",
-    "voidPayment",
-    "tip",
-    "remove",
-    "removePayment",
-    "removeCustomer",
-    "restore",
-  ];
-  const received = () => [...rows("payment"), ...rows("bonus")].reduce((sum, row) => sum + row.amount, 0);
+  // what was handed over changes only where money comes in, goes back or loses its document
+  const moves = /^(pay|tip$|remove|restore|drop|edit(Job)?Payment)/;
+  const inHand = () =>
+    [...rows("payment"), ...rows("bonus"), ...payments().filter(({ customerId }) => !customerId)].reduce(
+      (sum, { amount }) => sum + Number(amount),
+      0,
+    );
   const opening = ["newJob", "newJob", "newInvoice", "newInvoice", "pay", "newJob", "newInvoice"];
   for (let step = 0; step < STEPS; step++) {
     const name = opening[step] ?? pick(Object.keys(operations))!;
     log.push(name);
-    const before = received();
+    const before = inHand();
     operations[name]!();
     check();
-    if (!moves.includes(name)) assert.equal(received(), before, `${name} loses and makes no money`);
+    if (!moves.test(name)) assert.equal(inHand(), before, `${name} loses and makes no money`);
   }
 
   Accounting.settleAccounts(...customers().map(({ id }) => id));
@@ -211,10 +205,14 @@ function check(): void {
 
   for (const row of ledger.filter((entry) => entry.type === "payment")) {
     const shared = (row.allocations ?? []).reduce((total, share) => total + share.amount, 0);
-    assert.ok(row.amount > 0 && shared <= row.amount, `${row.id} gives away no more than was paid`);
+    assert.ok(row.amount >= 0 && shared <= row.amount, `${row.id} gives away no more than was paid`);
     const payment = (stored<Payment[]>("payments") ?? []).find((record) => record.id === row.paymentId);
     if (!row.paymentId || !payment) continue;
-    assert.equal(payment.amount, row.amount + Number(payment.tipAmount), `${row.id} and its receipt agree`);
+    assert.equal(
+      payment.amount,
+      row.amount + Number(payment.tipAmount ?? 0),
+      `${row.id} and its receipt agree`,
+    );
   }
 }
 

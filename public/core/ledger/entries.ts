@@ -156,6 +156,10 @@ export function activeLedger(customerId: unknown): LedgerEntry[] {
 export const allRowsOf = (customerId: unknown): readonly LedgerEntry[] =>
   book().ofCustomer.get(idText(customerId)) ?? [];
 
+/** The customer's rows that count, and those that wait while he is in the trash. */
+export const standingLedger = (customerId: unknown): LedgerEntry[] =>
+  allRowsOf(customerId).filter(isStanding);
+
 /** Where the rows of a customer stand: those of nobody are kept together. */
 export const accountOf = (customerId: unknown): string =>
   isRealCustomer(customerId) ? idText(customerId) : ANON;

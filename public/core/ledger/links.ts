@@ -55,11 +55,14 @@ export const recordChargeForInvoice = (invoice: Invoice): boolean =>
     return true;
   }, false);
 
-/** After a job was saved: its charge, and those of its invoices, which it may carry now or no longer. */
-export const recordChargeForJob = (job: Job): boolean =>
+/**
+ * After a job was saved: its charge, and those of its invoices, which it may carry now or no longer. `former` is the
+ * customer it had before.
+ */
+export const recordChargeForJob = (job: Job, former?: unknown): boolean =>
   change(() => {
     const invoices = findInvoicesForJob(job.id).flatMap((invoice) => partiesOf("invoice", invoice.id));
-    settle(...partiesOf("job", job.id), ...invoices);
+    settle(former, ...partiesOf("job", job.id), ...invoices);
     return true;
   }, false);
 

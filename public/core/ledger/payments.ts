@@ -85,7 +85,7 @@ export const editPaymentEntry = (ledgerId: unknown, patch: Partial<LedgerEntry>)
   change(() => {
     const rows = records("ledger").filter((row) => row && row.id === ledgerId);
     for (const row of rows) {
-      if (row.voided) continue;
+      if (!isStanding(row)) continue;
       changed(row);
       Object.assign(row, patch);
       changed(row);
@@ -106,7 +106,7 @@ export const changePaymentOnJob = (
   { amount, ...patch }: Partial<LedgerEntry> & { amount: number },
 ): LedgerEntry | null =>
   change<LedgerEntry | null>(() => {
-    const row = records("ledger").find((one) => one?.id === ledgerId && !one.voided);
+    const row = records("ledger").find((one) => one?.id === ledgerId && isStanding(one));
     if (!row) return null;
     const onJob = sharesOnJob(row, jobId);
     const others = (row.allocations ?? []).filter((share) => share && !onJob.includes(share));
@@ -137,7 +137,11 @@ export function restorePaymentToLedger(payment?: Payment | null): boolean {
     const rows = rowsOfPayment(paymentId, ledgerId);
     if (rows.length) reviveLatest(rows, moneyOf(payment) > 0);
     else if (customerId) bookAgain(payment, ledgerId);
-    if (customerId) followUp(() => void hardRebuildCustomerFinance(customerId));
+    // nobody's invoice may have got its customer meanwhile
+    const owners = (payment.allocations ?? []).map((share) => documentOwner(share?.type, share?.refId));
+    for (const id of new Set([customerId, ...owners])) {
+      if (id) followUp(() => void hardRebuildCustomerFinance(id));
+    }
     return true;
   }, false);
 }

@@ -2,7 +2,7 @@ import { idText, sameId } from "../../common/ids.ts";
 import { amountOf, TOLERANCE } from "../../common/money.ts";
 import type { LedgerEntry, Payment, PaymentAllocation } from "../../common/records.ts";
 import { type DocumentType, documentOwner, documentsComplete, findDocument } from "./documents.ts";
-import { activeLedger, change, changed, isStanding, voidRow } from "./entries.ts";
+import { activeLedger, change, changed, isStanding, standingLedger, voidRow } from "./entries.ts";
 import { documentsNamed, type PaymentLike } from "./paid.ts";
 import { UNBOUND } from "./spread.ts";
 import { records, replaceRecords, touch } from "./store.ts";
@@ -44,7 +44,7 @@ export function releaseDocumentsOfOthers(customerId: string): void {
     (type === "invoice" || type === "job") &&
     !!findDocument(type, id) &&
     documentOwner(type, id) !== customerId;
-  const rows = activeLedger(customerId);
+  const rows = standingLedger(customerId);
   for (const row of rows) if (row.type === "discount" && isOthers(row.refType, row.refId)) voidRow(row);
   cutPayments(rows, isOthers, true);
 }

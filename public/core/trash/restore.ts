@@ -65,11 +65,10 @@ function putBack({ type, refId, payload }: TrashEntry): boolean {
 function putBackCustomer(oldId: string, customer: Customer): boolean {
   const back = append("customers", customer, "c");
   const wasTheirs = (row: LedgerEntry) => idText(row.customerId) === oldId;
-  return (
-    !!back &&
-    reviveRows("customer_deleted", wasTheirs, { customerId: idText(back.id) }) &&
-    Accounting.syncAllPaidFlags(back.id)
-  );
+  if (!back || !reviveRows("customer_deleted", wasTheirs, { customerId: idText(back.id) })) return false;
+  // his documents may have changed meanwhile
+  const documents = [...Accounting.jobsForCustomer(back), ...Accounting.invoicesForCustomer(back)];
+  return !documents.length || Accounting.settleAccounts(back.id);
 }
 
 function putBackDocument(type: "invoice" | "job", oldId: string, back: Invoice | Job | null): boolean {
