@@ -4,12 +4,13 @@ import {
   formatDate,
   formatIsoFa,
   formatJalali,
+  formatLongDate,
   gregorianToJalali,
   isoToJalaliParts,
   jalaliMonthDays,
   jalaliPartsToIso,
 } from "../public/common/jalali.ts";
-import { formatNumber, parseNumber } from "../public/common/money.ts";
+import { faDigits, faExact, formatNumber, parseNumber } from "../public/common/money.ts";
 
 test("Jalali dates around the turn of the year, and every day from 1900 to 2100 there and back", () => {
   for (const [iso, jalali] of [
@@ -38,6 +39,23 @@ test("date texts", () => {
   assert.equal(formatDate("2024-03-20T12:00:00Z"), "۱۴۰۳/۱/۱");
   assert.equal(formatDate(""), "—");
   assert.equal(formatDate("فردا"), "فردا");
+});
+
+test("numbers and days in words are written as the platform writes them", () => {
+  const platform = new Intl.NumberFormat("fa-IR");
+  for (const value of [0, 7, 999, 1000, 1234567, -1234567, 0.5, 1234.5678, -0.25, 0.0004, 1e15]) {
+    assert.equal(faExact(value), platform.format(value));
+    assert.equal(faDigits(value), platform.format(Math.round(value) || 0));
+  }
+  assert.equal(faDigits(Number.NaN), "۰");
+  const weekday = new Intl.DateTimeFormat("fa-IR", { weekday: "long" });
+  const short = new Intl.DateTimeFormat("fa-IR");
+  for (let day = 1; day <= 31; day++) {
+    const date = new Date(2025, 2, day, 23, 30);
+    assert.equal(formatDate(date.toISOString()), short.format(date));
+    assert.ok(formatLongDate(date).startsWith(`${weekday.format(date)} `));
+  }
+  assert.equal(formatLongDate(new Date(2025, 5, 10)), "سه‌شنبه ۲۰ خرداد ۱۴۰۴");
 });
 
 test("amounts as money fields read and write them", () => {

@@ -1,3 +1,5 @@
+import { persianDigits } from "./money.ts";
+
 export interface GregorianDay {
   gy: number;
   gm: number;
@@ -23,6 +25,9 @@ export const JALALI_MONTHS = [
   "بهمن",
   "اسفند",
 ] as const;
+
+/** From Sunday on. */
+const WEEKDAYS = ["یکشنبه", "دوشنبه", "سه‌شنبه", "چهارشنبه", "پنجشنبه", "جمعه", "شنبه"];
 
 const DAYS_BEFORE_MONTH = [0, 31, 59, 90, 120, 151, 181, 212, 243, 273, 304, 334];
 const MONTH_DAYS = [31, 28, 31, 30, 31, 30, 31, 31, 30, 31, 30, 31];
@@ -131,15 +136,18 @@ export function jalaliPartsToIso(jy: number | string, jm: number | string, jd: n
   return `${gy}-${two(gm)}-${two(gd)}`;
 }
 
-let faDate: Intl.DateTimeFormat | undefined;
-
 /** "۱۴۰۳/۱۲/۳۰", in the device's time zone: the date of customers' lists and sheets. */
 export function formatDate(iso?: string | null): string {
   if (!iso) return "—";
   const moment = new Date(iso);
   if (Number.isNaN(moment.getTime())) return iso;
-  faDate ??= new Intl.DateTimeFormat("fa-IR");
-  return faDate.format(moment);
+  return persianDigits(formatIsoFa(todayLocal(moment)));
+}
+
+/** "سه‌شنبه ۲۰ خرداد ۱۴۰۴", in the device's time zone. */
+export function formatLongDate(moment: Date): string {
+  const { jy, jm, jd } = isoToJalaliParts(todayLocal(moment));
+  return persianDigits(`${WEEKDAYS[moment.getDay()]} ${jd} ${JALALI_MONTHS[jm - 1]} ${jy}`);
 }
 
 /** "30 اسفند 1403": the date of the jobs screen. */

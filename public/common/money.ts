@@ -1,6 +1,3 @@
-const whole = new Intl.NumberFormat("fa-IR", { maximumFractionDigits: 0 });
-const exact = new Intl.NumberFormat("fa-IR", { maximumFractionDigits: 3 });
-
 /** The Latin digits of a value; every other character (signs, points, Persian digits) is dropped. */
 function digitsOf(value: unknown): string {
   return value ? String(value).replace(/[^0-9]/g, "") : "";
@@ -39,14 +36,22 @@ export function readNumber(value: unknown): number {
   return Number(latinDigits(String(value ?? "")).replace(/[^0-9.-]/g, "")) || 0;
 }
 
-/** A whole number with Persian digits and grouping. */
-export function faDigits(value: number): string {
-  return whole.format(Math.round(value) || 0);
+/** A text with Persian digits. */
+export function persianDigits(text: string): string {
+  return text.replace(/\d/g, (digit) => String.fromCharCode(0x6f0 + Number(digit)));
 }
 
-/** A count or a price with its fraction, as of metres. */
+/** A whole number with Persian digits and grouping. */
+export const faDigits = (value: number): string => faExact(Math.round(value));
+
+/**
+ * A count or a price with its fraction, as of metres. Written here and not by the platform's formatter: making that
+ * one holds up the start on a cheap phone.
+ */
 export function faExact(value: number): string {
-  return exact.format(value || 0);
+  const [whole = "", fraction] = String(Math.round(Math.abs(value || 0) * 1000) / 1000).split(".");
+  const size = persianDigits(whole.replace(/\B(?=(\d{3})+$)/g, "٬") + (fraction ? `٫${fraction}` : ""));
+  return value < 0 && size !== "۰" ? `\u200e−${size}` : size;
 }
 
 /** An amount as texts show it: "۱۲۵٬۰۰۰ تومان". */

@@ -53,14 +53,15 @@ export function suggestCustomers(name: string, most = 8): Customer[] {
   return found;
 }
 
-const collator = new Intl.Collator("fa");
+let collator: Intl.Collator | undefined;
 
 /** Favourites first, then by name in Persian order; equal names keep their order. */
 export function sortCustomers<C extends Partial<Customer>>(list: readonly C[], descending = false): C[] {
   const direction = descending ? -1 : 1;
+  const { compare } = (collator ??= new Intl.Collator("fa"));
   return list
     .map((customer) => ({ customer, name: lower(customer.name), rank: customer.favorite ? 0 : 1 }))
-    .sort((a, b) => a.rank - b.rank || direction * collator.compare(a.name, b.name))
+    .sort((a, b) => a.rank - b.rank || direction * compare(a.name, b.name))
     .map(({ customer }) => customer);
 }
 

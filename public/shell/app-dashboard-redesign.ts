@@ -5,7 +5,7 @@ import { published } from "../common/publish.ts";
 import type { Invoice } from "../common/records.ts";
 import { Accounting } from "../core/accounting.ts";
 import { markRole } from "./home/role-mark.ts";
-import { hasStatus, jobDay, jobs, recordsOf } from "./home/summary.ts";
+import { hasStatus, jobCounter, jobDay, jobs, recordsOf } from "./home/summary.ts";
 import { drawBalances, drawGreeting, drawJobs, drawStats, startReports } from "./home/summary-view.ts";
 import { isShipped } from "./pages.ts";
 import { startScreen } from "./screen.ts";
@@ -25,7 +25,7 @@ startScreen(() => {
 });
 
 function drawCounts(): void {
-  const count = (...statuses: string[]) => jobs().filter((job) => hasStatus(job, ...statuses)).length;
+  const count = jobCounter();
   const today = todayLocal();
   const waiting = count("new", "todo", "scheduled", "in_progress");
   const postponed = count("postponed");

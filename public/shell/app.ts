@@ -7,13 +7,13 @@ import { startCalendar } from "./home/calendar-view.ts";
 import { DashTheme } from "./home/dash-theme.ts";
 import { startPager } from "./home/pager.ts";
 import { markRole } from "./home/role-mark.ts";
-import { hasStatus, jobs, openInvoices } from "./home/summary.ts";
+import { jobCounter, openInvoices } from "./home/summary.ts";
 import { drawBalances, drawGreeting, drawJobs, drawStats, startReports } from "./home/summary-view.ts";
 import { renderDashToolbox } from "./home/toolbox.ts";
 import { startScreen } from "./screen.ts";
 import { startUpdate } from "./update-manager.ts";
 
-/** The panel is on the screen before the calendar beside it is drawn and newer versions are looked for. */
+/** The figures are on the screen before what adorns them, the calendar beside them and the look for newer versions. */
 const UNSEEN_MS = 50;
 
 startScreen(() => {
@@ -31,13 +31,15 @@ startScreen(() => {
 });
 
 function startUnseen(): void {
+  byId("heroTower").dataset.icon = "tower";
+  DashTheme.paintIcons();
   startBridgeSync();
   void startUpdate();
   startCalendar();
 }
 
 function drawCounts(): void {
-  const count = (...statuses: string[]) => jobs().filter((job) => hasStatus(job, ...statuses)).length;
+  const count = jobCounter();
   const card = (value: number) => ({ count: value, shade: value ? ("hot" as const) : ("" as const) });
   drawStats([
     {

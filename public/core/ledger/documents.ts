@@ -13,6 +13,11 @@ import { sum } from "./values.ts";
 export type CustomerRef = Partial<Customer> | null | undefined;
 export type DocumentType = "invoice" | "job";
 
+const storedCustomers = derived(
+  ["customers"],
+  () => new Set(records("customers").map((customer) => idText(customer?.id))),
+);
+
 const customers = derived(["customers"], () => {
   const ids = new Set<string>();
   const byName = new Map<string, string | null>();
@@ -82,6 +87,8 @@ export const documentsComplete = (): boolean =>
  */
 export function invoiceOwner(invoice: Invoice): string {
   const id = idText(invoice.customerId);
+  // nearly every invoice ends here, without a look at the whole ledger
+  if (id && storedCustomers().has(id)) return id;
   const { ids, byName } = customers();
   if (ids.has(id)) return id;
   if (!isRealCustomer(id)) {

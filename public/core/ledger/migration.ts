@@ -19,7 +19,10 @@ const CURRENT = 3;
 const RETRY_MS = 10_000;
 let refusedAt = Number.NEGATIVE_INFINITY;
 
-export const ledgerVersion = (): number => Number.parseInt(String(AppDB.get(VERSION_KEY, 0)), 10) || 0;
+export function ledgerVersion(): number {
+  const stored = AppDB.get<unknown>(VERSION_KEY, 0);
+  return typeof stored === "number" ? stored : Number.parseInt(String(stored), 10) || 0;
+}
 
 /** Every operation starts here. A refused migration is tried again, but not at each of a screen's thousand reads. */
 export function ensureMigrated(): void {

@@ -1,6 +1,6 @@
 import { html, nothing, render } from "lit-html";
 import { byId } from "../../common/dom.ts";
-import { formatDate, todayLocal } from "../../common/jalali.ts";
+import { formatDate, formatLongDate, todayLocal } from "../../common/jalali.ts";
 import { amountOf } from "../../common/money.ts";
 import { published } from "../../common/publish.ts";
 import type { Customer, Job } from "../../common/records.ts";
@@ -27,20 +27,7 @@ const REPORTS_DRAWN_MS = [200, 800];
 
 export function drawGreeting(now = new Date()): void {
   byId("greeting").textContent = greeting(now.getHours());
-  byId("todayDate").textContent = longDate(now);
-}
-
-function longDate(now: Date): string {
-  const parts = new Intl.DateTimeFormat("fa-IR", {
-    weekday: "long",
-    day: "numeric",
-    month: "long",
-    year: "numeric",
-  }).formatToParts(now);
-  // the platforms differ in the order and the signs between
-  return ["weekday", "day", "month", "year"]
-    .map((type) => parts.find((part) => part.type === type)?.value)
-    .join(" ");
+  byId("todayDate").textContent = formatLongDate(now);
 }
 
 export function drawStats(cards: readonly StatCard[]): void {

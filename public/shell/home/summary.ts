@@ -37,6 +37,13 @@ export const jobs = (): Job[] => recordsOf<Job>("jobs");
 
 export const hasStatus = (job: Job, ...statuses: string[]): boolean => statuses.includes(job.status ?? "");
 
+/** Counts the jobs in some statuses; asked many times, it has looked at them once. */
+export function jobCounter(): (...statuses: string[]) => number {
+  const counts = new Map<string | undefined, number>();
+  for (const { status } of jobs()) counts.set(status, (counts.get(status) ?? 0) + 1);
+  return (...statuses) => statuses.reduce((sum, status) => sum + (counts.get(status) ?? 0), 0);
+}
+
 /** The day that stands for a job, whichever is known; stored dates may be whole moments. */
 export const jobDay = ({ scheduledAt, completedAt, createdAt }: Job): string =>
   dayOf(scheduledAt || completedAt || createdAt);
@@ -79,7 +86,7 @@ export function upcomingJobs(today: string): Job[] {
   const last = addDays(today, NEAR_DAYS);
   const near = (day: string) => !day || (day >= today && day <= last);
   return jobs()
-    .filter((job) => !hasStatus(job, "done", "cancelled", "postponed") && near(jobDay(job)))
+    .filter((job) => near(jobDay(job)) && !hasStatus(job, "done", "cancelled", "postponed"))
     .sort((a, b) => compare(jobDay(a), jobDay(b)))
     .slice(0, UPCOMING);
 }
