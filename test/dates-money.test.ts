@@ -10,7 +10,14 @@ import {
   jalaliMonthDays,
   jalaliPartsToIso,
 } from "../public/common/jalali.ts";
-import { faDigits, faExact, formatNumber, parseNumber } from "../public/common/money.ts";
+import {
+  faDigits,
+  faExact,
+  formatNumber,
+  parseNumber,
+  readAmount,
+  shownAmount,
+} from "../public/common/money.ts";
 
 test("Jalali dates around the turn of the year, and every day from 1900 to 2100 there and back", () => {
   for (const [iso, jalali] of [
@@ -70,4 +77,10 @@ test("amounts as money fields read and write them", () => {
     assert.equal(formatNumber(value), text);
     assert.equal(parseNumber(value), number);
   }
+});
+
+test("a field shows whole toman, and left as it was keeps the fraction", () => {
+  assert.equal(shownAmount(1500.5), "1,501");
+  assert.equal(readAmount("1,501", 1500.5), 1500.5);
+  assert.equal(readAmount("1,502", 1500.5), 1502);
 });

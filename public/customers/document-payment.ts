@@ -1,8 +1,8 @@
 import { html } from "lit-html";
 import { radio } from "../common/choice.ts";
 import { type DateSelects, dateField, fillDateSelects, readDateSelects } from "../common/date-picker.ts";
-import { byId, isTicked } from "../common/dom.ts";
-import { formatNumber, parseNumber } from "../common/money.ts";
+import { byId, isTicked, typedIn } from "../common/dom.ts";
+import { readAmount, shownAmount, TOLERANCE } from "../common/money.ts";
 import { drawSheet } from "../common/panel.ts";
 import { closeSheet } from "../common/sheets.ts";
 import { bindAllNumberInputs } from "../core/money-input.ts";
@@ -61,7 +61,7 @@ export function openDocumentPayment(choice: DocumentPayment): () => void {
   const prefix = sheet.replace(/Overlay$/, "");
   const dateIds: DateSelects = [`${prefix}JYear`, `${prefix}JMonth`, `${prefix}JDay`];
   const filled = remain ?? start.amount ?? 0;
-  const shown = formatNumber(Math.round(filled));
+  const shown = shownAmount(filled);
   const state = {
     full: remain !== undefined,
     locked: remain !== undefined,
@@ -83,14 +83,14 @@ export function openDocumentPayment(choice: DocumentPayment): () => void {
     if (!state.full) amount.select();
   };
   const typed = (event: Event) => {
-    const { value } = event.target as HTMLInputElement;
-    state.amount = formatNumber(value) === shown ? filled : parseNumber(value);
+    state.amount = readAmount(typedIn(event), filled);
     state.full = !!remain && state.amount >= remain;
     choice.amountTyped?.(state.amount);
     draw();
   };
   const save = () => {
-    if (state.amount <= 0) return alert(choice.amountMissing);
+    // whatever is typed for a document with nothing left to pay, it takes none of it
+    if (Math.min(state.amount, remain ?? state.amount) <= TOLERANCE) return alert(choice.amountMissing);
     const entry: PaymentEntry = {
       amount: state.amount,
       rest: state.rest,

@@ -2,7 +2,7 @@ import { html, nothing, type TemplateResult } from "lit-html";
 import { live } from "lit-html/directives/live.js";
 import { ref } from "lit-html/directives/ref.js";
 import { typedIn } from "../common/dom.ts";
-import { faDigits, formatNumber, parseNumber, toman } from "../common/money.ts";
+import { faDigits, parseNumber, shownAmount, toman } from "../common/money.ts";
 import type { Job, Worker } from "../common/records.ts";
 import { tenths } from "../workers/attendance.ts";
 import { loadWorkersList } from "../workers/store.ts";
@@ -17,7 +17,7 @@ export function fixedPayArea(job: Job, worker: Worker, row: WorkerRow, form: Wor
   const store = () => saveWorkerJobFixedPay(worker, row, form);
   const field = (placeholder: string) => html`<div class="stack">
     <input class="money-input" name="fixedAmount" inputmode="numeric" placeholder=${placeholder} aria-label=${placeholder}
-      .value=${live(formatNumber(row.amount))} ${ref(focusNew)}
+      .value=${live(shownAmount(row.amount))} ${ref(focusNew)}
       @input=${(event: Event) => (row.amount = parseNumber(typedIn(event)))}>
     <button class="btn-accent" type="button" @click=${store}>ثبت مبلغ ثابت</button></div>`;
   const show = (change: Partial<WorkerRow>) => () => {

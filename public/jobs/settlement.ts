@@ -1,6 +1,6 @@
 import { html, type TemplateResult } from "lit-html";
 import { radio } from "../common/choice.ts";
-import { amountOf, formatNumber, parseNumber } from "../common/money.ts";
+import { amountOf, readAmount, shownAmount } from "../common/money.ts";
 import { PAY_STATES, payBadge } from "../common/pay-state.ts";
 import type { Job } from "../common/records.ts";
 import { drawnSheet } from "../shell/drawn-sheet.ts";
@@ -73,13 +73,17 @@ function priceFields({ amount, contractPrice }: Job): TemplateResult {
     <label class="choice"><input type="checkbox" name="contractPrice" ?checked=${contractPrice} @change=${toggle}>
       طبق قرارداد</label>
     <input class="field" name="amount" inputmode="numeric" placeholder=${label} aria-label=${label}
-      value=${contractPrice ? "" : formatNumber(amountOf(amount))} ?disabled=${contractPrice}>`;
+      value=${contractPrice ? "" : shownAmount(amount)} ?disabled=${contractPrice}>`;
 }
 
 function submittedPrice(event: SubmitEvent): { contractPrice: boolean; amount: number } {
   event.preventDefault();
   const fields = new FormData(event.target as HTMLFormElement);
-  return { contractPrice: fields.has("contractPrice"), amount: parseNumber(fields.get("amount")) };
+  const contractPrice = fields.has("contractPrice");
+  return {
+    contractPrice,
+    amount: contractPrice ? 0 : readAmount(fields.get("amount"), profileJob()?.amount),
+  };
 }
 
 const remainPanel = drawnSheet("jobRemainPanel", () => {

@@ -35,7 +35,7 @@ export function drawAttachments(
     <div class="row attachment">
       <button type="button" class="attachment-open" @click=${() => open(items, index, together)}>
         ${thumb(item, size)}
-        <span>${item.name || item.kind || `فایل ${index + 1}`}${note ? html`<small><bdi>${note(item)}</bdi></small>` : nothing}</span>
+        <span>${item.name || `پیوست ${index + 1}`}${note ? html`<small><bdi>${note(item)}</bdi></small>` : nothing}</span>
       </button>
       ${remove ? html`<button type="button" class="btn-danger" @click=${() => remove(index)}>حذف</button>` : nothing}
     </div>`;

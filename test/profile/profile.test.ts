@@ -131,6 +131,15 @@ test("a payment on one invoice, its rest forgiven", async () => {
   assert.equal(active(await stored("ledger"), "discount")[0]?.amount, 100_000);
   const [payment] = await stored<Payment[]>("payments");
   assert.deepEqual([payment?.amount, payment?.note, payment?.method], [400_000, "پرداخت فاکتور 7", "cash"]);
+
+  // nothing is left of it to pay
+  await page.click(".inv-card", { button: "right" });
+  await page.getByRole("button", { name: "ثبت / اصلاح پرداخت" }).click();
+  await page.getByText("تسویه کل مبلغ").click();
+  await amount.fill("400000");
+  await page.getByRole("button", { name: "ذخیره" }).click();
+  assert.equal(dialogs.at(-1), "مبلغ معتبر وارد کنید");
+  assert.equal((await stored("payments")).length, 1);
 });
 
 test("the photographed slip goes to the media store and stays with its payment", async () => {

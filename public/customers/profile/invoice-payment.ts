@@ -17,6 +17,9 @@ import { customer, refresh } from "./page.ts";
 
 /** Money against one invoice: the settle form of its detail sheet, and the pay form of its menu. */
 
+/** The settle form offers the method that it was last used with. */
+let lastMethod = "cash";
+
 /** `settled` runs once the payment is stored, to close what the form was opened from. */
 export function openSettleForm(invoiceId: string, settled?: () => void): void {
   const invoice = findInvoice(invoiceId);
@@ -35,6 +38,7 @@ export function openSettleForm(invoiceId: string, settled?: () => void): void {
       discount: "مابقی تخفیف داده شد (تسویه با تخفیف)",
     },
     methods: { ...PAYMENT_METHODS, card: "کارت", transfer: "کارت به کارت / واریز" },
+    start: { method: lastMethod },
     saveLabel: "ثبت تسویه و واریزی",
     amountMissing: "مبلغ را وارد کنید",
     save(entry) {
@@ -44,7 +48,9 @@ export function openSettleForm(invoiceId: string, settled?: () => void): void {
         partial: "پرداخت جزئی ثبت شد.",
         discount: "تسویه با تخفیف ثبت شد.",
       });
-      if (said !== null) settled?.();
+      if (said === null) return null;
+      lastMethod = entry.method;
+      settled?.();
       return said;
     },
   });

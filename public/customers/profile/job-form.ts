@@ -2,7 +2,7 @@ import { html } from "lit-html";
 import { type DateSelects, dateField, fillDateSelects, readDateSelects } from "../../common/date-picker.ts";
 import { byId } from "../../common/dom.ts";
 import { todayUtc } from "../../common/jalali.ts";
-import { amountOf, formatNumber, parseNumber } from "../../common/money.ts";
+import { readAmount, shownAmount } from "../../common/money.ts";
 import { drawSheet } from "../../common/panel.ts";
 import { closeSheet } from "../../common/sheets.ts";
 import { setText } from "../../common/texts.ts";
@@ -29,7 +29,6 @@ const CHOICES = OFFERED.filter((status) => status !== "inprogress");
 export function editJob(id: string): void {
   const job = findJob(id);
   if (!job) return;
-  const shownAmount = formatNumber(Math.round(amountOf(job.amount)) || "");
   const save = () => {
     const title = byId<HTMLInputElement>("jobTitle").value.trim();
     if (!title) return alert("عنوان کار را وارد کنید");
@@ -39,8 +38,7 @@ export function editJob(id: string): void {
     const saved = changeJob(id, (stored) => {
       Object.assign(stored, { title, status, scheduledAt: date });
       stored.description = byId<HTMLInputElement>("jobDescription").value.trim();
-      // an untouched field shows whole toman of what may be stored otherwise
-      if (amount !== shownAmount) stored.amount = parseNumber(amount);
+      stored.amount = readAmount(amount, job.amount);
       stored.completedAt = status === "done" ? date : null;
       stored.createdAt ||= todayUtc();
       if (stored.scheduledEnd && stored.scheduledEnd < date) stored.scheduledEnd = date;
@@ -65,7 +63,7 @@ export function editJob(id: string): void {
       </label>
       <label class="field">
         <span class="field-label">مبلغ توافقی (تومان)</span>
-        <input id="jobAmount" inputmode="numeric" placeholder="مبلغ توافقی (تومان)" .value=${shownAmount}>
+        <input id="jobAmount" inputmode="numeric" placeholder="مبلغ توافقی (تومان)" .value=${shownAmount(job.amount)}>
       </label>
       <label class="field">
         <span class="field-label">وضعیت</span>
