@@ -1,5 +1,6 @@
 import { byId } from "../common/dom.ts";
 import { takeText } from "../common/texts.ts";
+import "../core/app-mode.ts";
 import { startScreen } from "../shell/screen.ts";
 import { bindList, loadCustomers, loadSheets } from "./list.ts";
 import { customers, giveCustomersIds } from "./lookup.ts";

@@ -3,8 +3,9 @@ import { type Recording, startRecording } from "../common/recorder.ts";
 import type { MediaItem } from "../common/records.ts";
 import { adding, attachmentRows, type Gathered, sizeText } from "../media/attachments.ts";
 import { chooseFile } from "../media/choose-file.ts";
-import { MIB, readMediaFile, takeInPicture } from "../media/img-utils.ts";
+import { readMediaFile, takeInPicture } from "../media/img-utils.ts";
 import { pickAppPhoto } from "../media/pelmaro-images.ts";
+import { MIB } from "../media/picture.ts";
 
 /** The attachments that the form gathers. Their bodies go to the media store, where no record crowds them out. */
 

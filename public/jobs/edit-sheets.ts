@@ -61,7 +61,7 @@ function saveJobEditCustomer(): void {
 
 // dates
 
-const DATE = ["editYear", "editMonth", "editDay"] as const;
+const DATE = ["jedYear", "jedMonth", "jedDay"] as const;
 let which: "start" | "end" = "start";
 let unknown = false;
 

@@ -17,7 +17,7 @@ import { emptyDraft, type JobDraft, phoneOwnerInTheWay, storeNewJob } from "./ne
 import { OFFERED, type OfferedStatus, STATUSES } from "./record.ts";
 import { redraw } from "./screen-state.ts";
 
-const START = ["jobYear", "jobMonth", "jobDay"] as const;
+const START = ["jYear", "jMonth", "jDay"] as const;
 const COLORS = ["#ffffff", "#dcfce7", "#fef9c3", "#fee2e2", "#dbeafe", "#f3e8ff"];
 
 let draft = emptyDraft("job");

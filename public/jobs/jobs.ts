@@ -1,6 +1,7 @@
 import { byId } from "../common/dom.ts";
 import { setText, takeText } from "../common/texts.ts";
 import { giveCustomersIds } from "../customers/lookup.ts";
+import "../core/app-mode.ts";
 import { openPage } from "../shell/pages.ts";
 import { startScreen } from "../shell/screen.ts";
 import { startList } from "./list.ts";

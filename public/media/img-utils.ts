@@ -6,12 +6,14 @@ import { type MediaMeta, PelmaroMedia } from "./media-store.ts";
 import {
   estimatedBytes,
   loadElement,
+  MIB,
   type PictureSource,
   readAsDataUrl,
   type Steps,
   scaled,
   shrunk,
 } from "./picture.ts";
+import "./video.ts";
 
 /**
  * Turns what the user picks into something that can be kept. Every function answers by its promise and, where one
@@ -20,7 +22,6 @@ import {
 
 type Callback<T> = (result: T | null) => void;
 
-export const MIB = 1024 * 1024;
 /** A picture is brought to this side before the steps, which spares a cheap phone memory and time. */
 const DECODED_SIDE = 1600;
 const EVERY_PICTURE: Steps = {

@@ -2,6 +2,8 @@ import { heicToJpeg, isHeic } from "./heic.ts";
 
 /** The one road from a picked picture to a small JPEG: load it upright, scale it, put it on white, encode it. */
 
+export const MIB = 1024 * 1024;
+
 export type PictureSource = Blob | string;
 
 export interface LoadedImage {

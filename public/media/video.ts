@@ -1,6 +1,5 @@
 import { publish } from "../common/publish.ts";
-import { MIB } from "./img-utils.ts";
-import { context, readAsDataUrl } from "./picture.ts";
+import { context, MIB, readAsDataUrl } from "./picture.ts";
 
 /** Makes a long video smaller by playing it once onto a canvas and recording that. */
 

@@ -4,6 +4,7 @@ import { amountOf } from "../common/money.ts";
 import { published } from "../common/publish.ts";
 import type { Invoice } from "../common/records.ts";
 import { Accounting } from "../core/accounting.ts";
+import "../core/app-mode.ts";
 import { markRole } from "./home/role-mark.ts";
 import { hasStatus, jobCounter, jobDay, jobs, recordsOf } from "./home/summary.ts";
 import { drawBalances, drawGreeting, drawJobs, drawStats, startReports } from "./home/summary-view.ts";

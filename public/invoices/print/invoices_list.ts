@@ -6,6 +6,7 @@ import { badge, PAY_STATES } from "../../common/pay-state.ts";
 import { recordList } from "../../common/record-list.ts";
 import type { Invoice } from "../../common/records.ts";
 import { AppDB } from "../../core/db.ts";
+import "../../core/app-mode.ts";
 import { giveCustomersIds } from "../../customers/lookup.ts";
 import { openCustomer } from "../../customers/open.ts";
 import { BackNav } from "../../shell/back-nav.ts";
