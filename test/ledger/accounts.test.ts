@@ -275,6 +275,24 @@ test("customers of one name are told apart; a name alone is enough where there i
   assert.equal(Accounting.calcCustomerFinance(twin).balance, 300, "only what names nobody else");
 });
 
+test("an anonymous invoice is charged to nobody, and keeps its own pay state until money is booked on it", () => {
+  open({ savedInvoices: [invoice("old", 500, { customerId: "anon", paidAmount: 500, status: "paid" })] });
+  Accounting.saveInvoice(invoice("i", 300, { customerId: "anon", status: "paid" }));
+  const states = () => stored<Invoice[]>("savedInvoices").map(({ paidAmount, status }) => [paidAmount, status]);
+  assert.deepEqual(states(), [
+    [500, "paid"],
+    [undefined, "paid"],
+  ]);
+  assert.deepEqual(rows(), []);
+  Accounting.recordPayment("anon", { id: "led_p", amount: 100, invoiceId: "i" });
+  assert.deepEqual(states()[1], [100, "partial"]);
+  Accounting.voidPaymentEntry("led_p");
+  assert.deepEqual(states(), [
+    [500, "paid"],
+    [0, "unpaid"],
+  ]);
+});
+
 test("what a guest paid stays paid once the job has a customer", () => {
   open({ jobs: [job("j", 1000, { customerId: "" })] });
   AppDB.setSync("payments", [{ id: "p", customerId: "anon", amount: 600 }]);

@@ -34,7 +34,7 @@ import { releaseDocumentsOfOthers } from "./shares.ts";
 import { derived, records, touchGroups } from "./store.ts";
 import { CUSTOMER_DELETED, dayOf, refKey, sum, todayISO } from "./values.ts";
 
-/** Keeps one charge row for each document in step with what the document charges. */
+/** Keeps one charge row for each document in step with what the document charges. Nobody's documents have none. */
 
 interface Charge {
   refType: DocumentType;
@@ -46,7 +46,7 @@ interface Charge {
 
 export function syncChargesFromDocuments(customer: CustomerRef): boolean {
   const customerId = idText(customer?.id);
-  if (!customerId) return true;
+  if (!isRealCustomer(customerId)) return true;
   return change(() => {
     const live = new Set<string>();
     const write = (charge: Charge) => {
@@ -70,10 +70,8 @@ export function syncChargesFromDocuments(customer: CustomerRef): boolean {
     }
     holdDiscounts(customerId);
     adopt(customerId, invoices);
-    if (isRealCustomer(customerId)) {
-      claimPayments(customerId, live);
-      releaseDocumentsOfOthers(customerId);
-    }
+    claimPayments(customerId, live);
+    releaseDocumentsOfOthers(customerId);
     return true;
   }, false);
 }

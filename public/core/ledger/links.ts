@@ -1,4 +1,4 @@
-import { idText, sameId } from "../../common/ids.ts";
+import { idText, isRealCustomer, sameId } from "../../common/ids.ts";
 import { amountOf, TOLERANCE } from "../../common/money.ts";
 import type { Invoice, InvoiceLink, Job } from "../../common/records.ts";
 import { syncChargesFromDocuments } from "./charges.ts";
@@ -33,7 +33,8 @@ function settle(...customerIds: unknown[]): void {
   for (const id of new Set(customerIds.map(idText).filter(Boolean))) {
     followUp(() => {
       syncChargesFromDocuments({ id });
-      releaseSurplus(id);
+      // what was paid on nobody's document stays on it, for the customer it may get
+      if (isRealCustomer(id)) releaseSurplus(id);
       // the flags first: credit goes to what they leave open
       syncAllPaidFlags(id);
       applyCustomerCredit(id);

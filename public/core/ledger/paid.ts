@@ -1,4 +1,4 @@
-import { idText, isRealCustomer } from "../../common/ids.ts";
+import { ANON, idText, isRealCustomer } from "../../common/ids.ts";
 import { amountOf } from "../../common/money.ts";
 import type { Invoice, Job, LedgerEntry, PayStatus } from "../../common/records.ts";
 import {
@@ -13,7 +13,7 @@ import {
   jobsForCustomer,
   linkedJobId,
 } from "./documents.ts";
-import { accountOf, activeLedger, book, change, type Paid } from "./entries.ts";
+import { accountOf, activeLedger, allRowsOf, book, change, type Paid } from "./entries.ts";
 import { ensureMigrated, ledgerVersion } from "./migration.ts";
 import { type Key, records, touch } from "./store.ts";
 import { refKey } from "./values.ts";
@@ -142,18 +142,30 @@ export function payStatusFromAmounts(total: unknown, paid: unknown, discount: un
 export const syncInvoicePaidFlags = (customerId?: unknown): boolean =>
   change(() => {
     const invoices = customerId ? invoicesForCustomer({ id: idText(customerId) }) : records("savedInvoices");
+    const bookedOn = documentsEverPaid(isRealCustomer(customerId) ? "" : ANON);
     for (const invoice of invoices) {
       if (!invoice) continue;
       const owner = invoiceOwner(invoice);
       const { paid, discount } = paidOnInvoice(invoice);
-      // without an account the invoice itself keeps what was paid on it
-      if (!owner && !paid && !discount) continue;
+      // nobody's invoice itself says what was paid on it, unless that was booked
+      const ofLedger =
+        isRealCustomer(owner) || paid || discount || (owner && bookedOn.has(refKey("invoice", invoice.id)));
+      if (!ofLedger) continue;
       const status = payStatusFromAmounts(invoice.total, paid, discount);
       mark("savedInvoices", invoice, { paidAmount: paid, settledDiscount: discount, status });
     }
     syncJobPaidFlags(customerId);
     return true;
   }, false);
+
+/** The documents that rows of this account name, in whatever state the rows are now. */
+const documentsEverPaid = (account: string): Set<string> =>
+  new Set(
+    allRowsOf(account).flatMap((row) => [
+      ...documentsNamed(row),
+      ...(row.allocations ?? []).map((share) => refKey(share.type, share.refId)),
+    ]),
+  );
 
 export const syncAllPaidFlags = syncInvoicePaidFlags;
 
