@@ -4,6 +4,7 @@ import type { Customer, Invoice, Job, LedgerEntry, Payment } from "../../public/
 import { Accounting } from "../../public/core/accounting.ts";
 import { AppDB } from "../../public/core/db.ts";
 import { AppTrash } from "../../public/core/trash.ts";
+import { changeJob } from "../../public/jobs/change.ts";
 import { alerts, phone, seed, stored } from "../store.ts";
 
 const reza = { id: "c1", name: "رضا" } as Customer;
@@ -278,7 +279,8 @@ test("customers of one name are told apart; a name alone is enough where there i
 test("an anonymous invoice is charged to nobody, and keeps its own pay state until money is booked on it", () => {
   open({ savedInvoices: [invoice("old", 500, { customerId: "anon", paidAmount: 500, status: "paid" })] });
   Accounting.saveInvoice(invoice("i", 300, { customerId: "anon", status: "paid" }));
-  const states = () => stored<Invoice[]>("savedInvoices").map(({ paidAmount, status }) => [paidAmount, status]);
+  const states = () =>
+    stored<Invoice[]>("savedInvoices").map(({ paidAmount, status }) => [paidAmount, status]);
   assert.deepEqual(states(), [
     [500, "paid"],
     [undefined, "paid"],
@@ -316,6 +318,20 @@ test("a job that goes over to another customer leaves the first one's money, not
   );
   AppDB.setSync("jobs", [moved, job("k", 700)]);
   assert.equal(Accounting.applyCustomerCredit("c1"), 600);
+});
+
+test("a job's invoice goes with it to another customer, so that its work is owed once", () => {
+  open({ customers: [reza, { id: "c2", name: "مریم" }], jobs: [job("j", 500)] });
+  Accounting.saveInvoice(invoice("i", 300, { jobId: "j", customerName: "رضا" }), "add");
+  Accounting.saveInvoice(invoice("apart", 70, { jobId: "j" }), "keep");
+  changeJob("j", (moved) => {
+    moved.customerId = "c2";
+  });
+  assert.deepEqual(
+    ["c1", "c2"].map((id) => Accounting.quickCustomerNet({ id })),
+    [70, 800],
+  );
+  assert.equal(stored<Invoice[]>("savedInvoices")[0]!.customerName, "مریم");
 });
 
 test("a payment that cannot be stored leaves nothing behind", () => {

@@ -9,6 +9,7 @@ import {
   findInvoice,
   findInvoicesForJob,
   findJob,
+  invoiceIsSeparate,
   invoiceOwner,
   linkedJobId,
 } from "./documents.ts";
@@ -62,10 +63,33 @@ export const recordChargeForInvoice = (invoice: Invoice): boolean =>
  */
 export const recordChargeForJob = (job: Job, former?: unknown): boolean =>
   change(() => {
-    const invoices = findInvoicesForJob(job.id).flatMap((invoice) => partiesOf("invoice", invoice.id));
-    settle(former, ...partiesOf("job", job.id), ...invoices);
+    const invoices = findInvoicesForJob(job.id);
+    const parties = invoices.flatMap((invoice) => partiesOf("invoice", invoice.id));
+    if (isRealCustomer(former) && isRealCustomer(job.customerId) && !sameId(former, job.customerId)) {
+      for (const invoice of invoices) {
+        if (!invoiceIsSeparate(invoice) && sameId(invoice.customerId, former))
+          handOver(invoice, job.customerId);
+      }
+    }
+    settle(former, ...partiesOf("job", job.id), ...parties);
     return true;
   }, false);
+
+/** An invoice that bills a job goes with it to another customer: left behind, the same work would be owed twice. */
+function handOver(invoice: Invoice, customerId: string): void {
+  const customer = records("customers").find((one) => sameId(one?.id, customerId));
+  const name = customer?.name ?? "";
+  Object.assign(invoice, {
+    customerId,
+    customerIds: [customerId],
+    customerName: name,
+    realCustomerName: name,
+  });
+  invoice.alias = "";
+  if (invoice.customerPhone) invoice.customerPhone = customer?.phone ?? "";
+  if (invoice.customerAddress) invoice.customerAddress = customer?.address ?? "";
+  touchGroups("savedInvoices");
+}
 
 /**
  * Saves an invoice with all that follows from it: its link flags, its job's amount, the charges, credit and paid
