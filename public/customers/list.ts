@@ -1,5 +1,6 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { byId } from "../common/dom.ts";
+import { latinDigits } from "../common/money.ts";
 import { recordList } from "../common/record-list.ts";
 import type { Customer } from "../common/records.ts";
 import { setText } from "../common/texts.ts";
@@ -64,7 +65,7 @@ export function bindList(): void {
     },
     matches: ({ name, phone, address, notes }, query) =>
       holds(name, query) ||
-      String(phone ?? "").includes(query) ||
+      latinDigits(String(phone ?? "")).includes(latinDigits(query)) ||
       holds(address, query) ||
       holds(notes, query),
     row: (customer, view) => card(customer, keys.get(customer)!, view),

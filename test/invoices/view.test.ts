@@ -122,7 +122,7 @@ test("a builder's preview is shown for its own id alone, and leads back", async 
 test("the list tells what is due and what is paid, and narrows, searches and sorts by it", async () => {
   const nobody = { customerId: "", customerIds: [], customerName: "" };
   const savedInvoices = [
-    bill("late", { dueDate: "2025-06-09" }),
+    bill("late", { dueDate: "2025-06-09", number: 1502 }),
     bill("today", { dueDate: "2025-06-10", total: 500_000, date: "2025-05-09" }),
     bill("part", { ...nobody, dueDate: "2025-06-01", paidAmount: 1000 }),
     bill("settled", { ...nobody, paidAmount: 200_000, settledDiscount: 100_000 }),
@@ -150,6 +150,8 @@ test("the list tells what is due and what is paid, and narrows, searches and sor
   await page.click("#searchToggle");
   await page.fill("#searchInput", "بدون طرف");
   assert.deepEqual(await shown(), ["part", "settled"]);
+  await page.fill("#searchInput", "۵۰۲");
+  assert.deepEqual(await shown(), ["late"]);
   await page.click("#searchToggle");
   for (let taps = 0; taps < 4; taps++) await page.click("#sortToggle");
   assert.deepEqual(await shown(), ["late", "today", "empty", "part", "settled"]);

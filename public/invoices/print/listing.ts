@@ -1,6 +1,6 @@
 import { isRealCustomer } from "../../common/ids.ts";
 import { todayUtc } from "../../common/jalali.ts";
-import { readNumber } from "../../common/money.ts";
+import { latinDigits, readNumber } from "../../common/money.ts";
 import { compare } from "../../common/order.ts";
 import type { Invoice } from "../../common/records.ts";
 import { AppDB } from "../../core/db.ts";
@@ -53,9 +53,11 @@ export function partyOf({ customerId, customerName }: Invoice): string {
 export function matchesSearch(invoice: Invoice, query: string): boolean {
   const { title, number, note } = invoice;
   const { description } = invoice as { description?: string };
+  // a Persian keyboard types a number in other digits than the card shows
+  const wanted = latinDigits(query);
   return [partyOf(invoice), title, number, note || description].some((text) =>
-    String(text ?? "")
+    latinDigits(String(text ?? ""))
       .toLowerCase()
-      .includes(query),
+      .includes(wanted),
   );
 }
