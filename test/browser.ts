@@ -43,7 +43,7 @@ export const NOW = "2025-06-10T08:00:00Z";
 
 let browser: Browser;
 let files: string;
-const hosts = new Map<boolean, Host>();
+const hosts = new Map<boolean, Promise<Host>>();
 const opened: { context: BrowserContext; errors: string[] }[] = [];
 
 /** Call once at the top of a test file that opens pages. */
@@ -67,7 +67,7 @@ export function useBrowser(): void {
   });
   after(async () => {
     await browser.close();
-    for (const host of hosts.values()) await host.close();
+    for (const host of hosts.values()) await (await host).close();
     await rm(files, { recursive: true, force: true });
   });
 }
@@ -79,10 +79,10 @@ export async function hostAddress(bridge = true): Promise<string> {
   let host = hosts.get(bridge);
   if (!host) {
     const web = fileURLToPath(new URL("../dist", import.meta.url));
-    host = await startHost({ web, files, bridge, port: 0 });
+    host = startHost({ web, files, bridge, port: 0 });
     hosts.set(bridge, host);
   }
-  return host.address;
+  return (await host).address;
 }
 
 export async function open(name: string, choice: OpenChoice = {}): Promise<OpenPage> {

@@ -54,6 +54,26 @@ test("a text that cannot be read is kept aside before the first write over it", 
   assert.equal(phone.getItem("customers"), long);
 });
 
+test("records of another writer get the texts and lists that the screens rely on, and lose nothing", () => {
+  seed({
+    customers: [null, { id: 7, name: 912, address: { city: "تهران" }, phones: "0912" }],
+    jobs: [{ id: "j", title: null, media: null, checklist: [null, { text: 5 }], lat: 35 }],
+  });
+  assert.deepEqual(AppDB.list("customers"), [
+    { id: 7, name: "912", address: '{"city":"تهران"}', phones: ["0912"] },
+  ]);
+  assert.deepEqual(AppDB.list("jobs"), [
+    { id: "j", title: null, media: undefined, checklist: [{ text: "5" }], lat: 35 },
+  ]);
+
+  const foreign = '{"7":{"id":7}}';
+  seed({ customers: foreign });
+  assert.ok(AppDB.unreadable("customers"));
+  AppDB.invalidate();
+  AppDB.setSync("customers", [{ id: "new" }]);
+  assert.equal(phone.getItem(`${DAMAGED_PREFIX}customers`), foreign, "no list, so it is kept aside");
+});
+
 test("a full store gives up old pictures, never amounts, and says so once", () => {
   const proof = `data:image/jpeg;base64,${"A".repeat(2000)}`;
   const payments = () => [1, 2, 3, 4, 5].map((id) => ({ id, amount: id * 1000, proofImage: proof }));

@@ -1,6 +1,7 @@
 import type { Json } from "../common/json.ts";
 import { publish, published } from "../common/publish.ts";
 import { makeRoom, slimRecords } from "./free-space.ts";
+import { soundRecords } from "./sound-records.ts";
 
 /**
  * The one door to the stored records. Each key of the phone's key-value store holds one JSON document; it is
@@ -65,7 +66,7 @@ function get<T = unknown>(key: string, fallback: T | null = null): T {
   damaged.delete(key);
   if (raw) {
     try {
-      value = JSON.parse(raw);
+      value = soundRecords(key, JSON.parse(raw));
     } catch {
       damaged.add(key);
     }
@@ -74,22 +75,25 @@ function get<T = unknown>(key: string, fallback: T | null = null): T {
   return value as T;
 }
 
-/** The records of an array key; anything stored there that is no array counts as none. */
+/** The records of an array key. Anything else stored there counts as unreadable: it may hold records, but not as ours. */
 function list<T>(key: string): T[] {
   const value = get<unknown>(key, []);
-  return Array.isArray(value) ? value : [];
+  if (Array.isArray(value)) return value;
+  if (value) damaged.add(key);
+  return [];
 }
 
 /** True while the key's text, or an earlier one kept aside, could not be read: its records are not all there. */
 function unreadable(key: string): boolean {
-  get(key);
+  list(key);
   return damaged.has(key) || read(DAMAGED_PREFIX + key).raw !== null;
 }
 
-/** Keeps a text that cannot be read under a key of its own, before the first write over it. */
-function keepDamagedText(key: string): boolean {
+/** Keeps a text that cannot be read as this kind of value under a key of its own, before the first write over it. */
+function keepDamagedText(key: string, value: unknown): boolean {
   if (!cache.has(key)) {
-    get(key);
+    if (Array.isArray(value)) list(key);
+    else get(key);
     cache.delete(key);
   }
   if (!damaged.has(key)) return true;
@@ -160,7 +164,7 @@ function write(key: string, value: unknown, quiet: boolean): boolean {
     return false;
   }
   if (undo && !undo.has(key)) undo.set(key, read(key).raw);
-  if (keepDamagedText(key)) {
+  if (keepDamagedText(key, value)) {
     if (store(key, text)) return stored(key, value, text.length);
     freeSpace();
     if (store(key, text)) return stored(key, value, text.length);

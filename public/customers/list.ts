@@ -1,6 +1,7 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { byId } from "../common/dom.ts";
 import { latinDigits } from "../common/money.ts";
+import { pictureAddress } from "../common/picture-address.ts";
 import { recordList } from "../common/record-list.ts";
 import type { Customer } from "../common/records.ts";
 import { setText } from "../common/texts.ts";
@@ -108,10 +109,11 @@ function card(customer: Customer, key: Key, view: string): TemplateResult {
 }
 
 function avatar({ image }: Customer): TemplateResult {
+  const picture = pictureAddress(image);
   // the sign lies under the picture, and shows when that cannot be read
   return html`<span class="avatar">👤${
-    image
-      ? html`<img src=${image} alt="" loading="lazy" decoding="async"
+    picture
+      ? html`<img src=${picture} alt="" loading="lazy" decoding="async"
           @load=${showPicture} @error=${(event: Event) => ((event.target as HTMLElement).hidden = true)}>`
       : nothing
   }</span>`;

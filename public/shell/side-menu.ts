@@ -1,5 +1,6 @@
 import { html, nothing, render } from "lit-html";
 import { classMap } from "lit-html/directives/class-map.js";
+import { pictureAddress } from "../common/picture-address.ts";
 import { publishAll } from "../common/publish.ts";
 import type { Profile } from "../common/records.ts";
 import { AppDB } from "../core/db.ts";
@@ -107,8 +108,9 @@ const icon = (name: string) =>
 function userCard(profile: Profile, signedIn: boolean) {
   const tagline = signedIn ? trimmed(profile.tagline) : "";
   const shown = tagline.length > TAGLINE_LENGTH ? `${tagline.slice(0, TAGLINE_LENGTH)}…` : tagline;
+  const picture = signedIn && pictureAddress(profile.avatar);
   const content = html`
-    ${signedIn && profile.avatar ? html`<img src=${profile.avatar} alt="">` : html`<span class="menu-face">👤</span>`}
+    ${picture ? html`<img src=${picture} alt="">` : html`<span class="menu-face">👤</span>`}
     <span><b>${signedIn ? nameOf(profile) : "کاربر مهمان"}</b>${shown ? html`<span class="menu-tagline">${shown}</span>` : nothing}</span>`;
   return isShipped("profile.html")
     ? html`<a href="profile.html">${content}</a>`

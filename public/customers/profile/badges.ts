@@ -1,3 +1,4 @@
+import { own } from "../../common/own.ts";
 import { badge, PAY_STATES, payBadge, type State } from "../../common/pay-state.ts";
 import type { Invoice, Job } from "../../common/records.ts";
 import { Accounting } from "../../core/accounting.ts";
@@ -49,6 +50,6 @@ const JOB_STATUSES: Record<string, [label: string, cls: string]> = {
 };
 
 export const jobStatusBadge = ({ status = "new" }: Job) => {
-  const [label, cls] = JOB_STATUSES[status] ?? [status, "job-new"];
+  const [label, cls] = own(JOB_STATUSES, status) ?? [status, "job-new"];
   return badge({ label, cls });
 };

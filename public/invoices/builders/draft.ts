@@ -81,7 +81,7 @@ function newForm(jobId: string): InvoiceForm {
   const customerId = getText("invoiceCustomerId");
   const customerName = getText("invoiceCustomerName");
   const draft = AppDB.get<Draft | null>(NEW_DRAFT);
-  const going = !!draft && continues(draft, rows, { jobId, customerId });
+  const going = !!draft?.form?.items && continues(draft, rows, { jobId, customerId });
   const form = { ...emptyForm(), ...(going ? draft.form : {}) };
   const own = going ? draft.form.items : [];
   form.items = [...own, ...rows.slice(own.length).map(lineOfRow)];
