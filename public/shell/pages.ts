@@ -103,10 +103,13 @@ export function isShipped(href: string): boolean {
   return typeof __SHIPPED__ === "undefined" || __SHIPPED__.includes(name);
 }
 
-/** The page's own name, from its address: "customers" on customers.html. */
+/**
+ * The page's own name, from its address: "customers" on customers.html. Without a network the home screen stands in
+ * for an address that is no page.
+ */
 export function currentPage(path = location.pathname): string {
   const file = path.slice(path.lastIndexOf("/") + 1).replace(/\.html$/i, "");
-  return file && file !== "index" ? file : "app";
+  return file !== "index" && Object.hasOwn(PAGES, file) ? file : "app";
 }
 
 /** Opens a page by name, with an optional query. */

@@ -59,8 +59,9 @@ test("after one visit to the home screen every page opens and works with the net
   assert.equal((await stored("jobs")).length, 1);
 
   await page.goto(`${host.address}/never-seen.html`);
-  assert.equal(await page.title(), await page.evaluate(() => document.title));
-  assert.equal(await page.locator("script[src='app.js']").count(), 1, "the home page stands in for a page");
+  // the home page stands in for it, and works there
+  await page.locator("#menuButton").click();
+  await page.locator("#sideMenu.open a.current", { hasText: "میز کار" }).waitFor();
   const fetched = (path: string) =>
     page.evaluate(
       (address) =>
