@@ -4,12 +4,12 @@ import { latinDigits } from "../common/money.ts";
 import { pictureAddress } from "../common/picture-address.ts";
 import { recordList } from "../common/record-list.ts";
 import type { Customer } from "../common/records.ts";
-import { setText } from "../common/texts.ts";
+import { handOver } from "../common/texts.ts";
 import { placeContextMenu } from "../shell/context-menu.ts";
 import { openPage } from "../shell/pages.ts";
 import { customers, sortCustomers } from "./lookup.ts";
 import { callNumber } from "./open.ts";
-import { STORE_FULL, saveCustomers } from "./save.ts";
+import { saveCustomers } from "./save.ts";
 
 /** The list of all customers: its rows, the long-press menu, and selecting several. */
 
@@ -127,8 +127,7 @@ function onCardClick(key: Key): void {
 }
 
 function viewCustomer(key: Key): void {
-  if (setText("viewCustomer", String(positionOf(key)))) openPage("customer_view");
-  else alert(STORE_FULL);
+  if (handOver({ viewCustomer: String(positionOf(key)) })) openPage("customer_view");
 }
 
 function openContextMenu(key: Key, { x, y }: { x: number; y: number }): void {

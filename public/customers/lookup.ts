@@ -1,6 +1,5 @@
 import { newId, sameId, takenIn } from "../common/ids.ts";
 import type { Customer } from "../common/records.ts";
-import { setText } from "../common/texts.ts";
 import { AppDB } from "../core/db.ts";
 
 /** Finding, making and changing customers, for every screen that names one. */
@@ -12,12 +11,6 @@ export const findCustomer = (id: unknown): Customer | null => AppDB.findById<Cus
 /** Ids are compared as text: older records hold numbers too. */
 export const customerPosition = (id: unknown): number =>
   customers().findIndex((customer) => sameId(customer.id, id));
-
-/** Tells the profile page, which goes by position, whom to show. False when there is no such customer. */
-export function handToProfile(id: unknown): boolean {
-  const position = customerPosition(id);
-  return position >= 0 && setText("viewCustomer", String(position));
-}
 
 /** A customer's numbers: those of `phones`, else the only one in `phone`. */
 export function getCustomerPhonesArr(customer: Partial<Customer>): string[] {

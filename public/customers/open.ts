@@ -1,10 +1,12 @@
+import { handOver } from "../common/texts.ts";
 import { openPage } from "../shell/pages.ts";
-import { handToProfile } from "./lookup.ts";
+import { customerPosition } from "./lookup.ts";
 
-/** Opens a customer's profile; says so when there is no such customer. */
+/** Opens a customer's profile, which goes by position; says so when there is no such customer. */
 export function openCustomer(id: unknown): void {
-  if (handToProfile(id)) openPage("customer_view");
-  else alert("مشتری پیدا نشد");
+  const position = customerPosition(id);
+  if (position < 0) alert("مشتری پیدا نشد");
+  else if (handOver({ viewCustomer: String(position) })) openPage("customer_view");
 }
 
 /** Hands a number to the phone's dialler. */

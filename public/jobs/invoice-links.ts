@@ -5,7 +5,7 @@ import { amountOf, faDigits, readNumber } from "../common/money.ts";
 import { newestFirst } from "../common/order.ts";
 import { portionedList } from "../common/portions.ts";
 import type { Invoice, Job } from "../common/records.ts";
-import { setText, takeText } from "../common/texts.ts";
+import { handOver } from "../common/texts.ts";
 import { Accounting } from "../core/accounting.ts";
 import { AppDB } from "../core/db.ts";
 import { viewInvoice } from "../invoices/builders/open.ts";
@@ -116,11 +116,13 @@ function createInvoiceForJob(job: Job): void {
   const { id, title, description, guestName } = job;
   const price = amountOf(job.amount);
   const name = customerOf(job)?.name ?? guestName ?? "";
-  // what an earlier hand-off left would make this another customer's invoice
-  for (const key of ["invoiceCustomerId", "invoiceCustomerName", "invoiceCustomerAlias"]) takeText(key);
-  setText("invoiceJobId", id);
-  if (hasCustomer(job)) setText("invoiceCustomerId", String(job.customerId));
-  if (name) setText("invoiceCustomerName", name);
+  const handed = {
+    invoiceJobId: id,
+    invoiceCustomerId: hasCustomer(job) ? String(job.customerId) : "",
+    invoiceCustomerName: name,
+    invoiceCustomerAlias: "",
+  };
+  if (!handOver(handed)) return;
   if (title && price > 0) {
     const row = { name: title, count: 1, price, unit: "عدد", discount: 0, note: description ?? "" };
     AppDB.setQuiet("invoice", [row]);

@@ -91,7 +91,9 @@ function writeTouched(arrays: Map<Key, unknown[]>): boolean {
   if (!touched.size) return true;
   writing = true;
   try {
-    return AppDB.atomically(() => [...touched].every((key) => AppDB.setSync(key, arrays.get(key))));
+    // the ledger last: rows are only ever added to it, and in a full store they need the room of what was deleted
+    const keys = [...touched].sort((a, b) => Number(a === "ledger") - Number(b === "ledger"));
+    return AppDB.atomically(() => keys.every((key) => AppDB.setSync(key, arrays.get(key))));
   } finally {
     writing = false;
   }

@@ -2,7 +2,7 @@ import { html, render } from "lit-html";
 import { byId } from "../../common/dom.ts";
 import { latinDigits } from "../../common/money.ts";
 import { pictureAddress } from "../../common/picture-address.ts";
-import { setText } from "../../common/texts.ts";
+import { handOver } from "../../common/texts.ts";
 import { openPage } from "../../shell/pages.ts";
 import { showFullPhoto } from "../full-photo.ts";
 import { getCustomerPhonesArr } from "../lookup.ts";
@@ -57,8 +57,8 @@ export function callCustomer(): void {
 
 /** The customers page opens his form, and comes back here by the same position. */
 export function editCustomer(): void {
-  for (const key of ["editCustomerIndex", "viewCustomer"]) setText(key, String(customerIndex()));
-  openPage("customers");
+  const position = String(customerIndex());
+  if (handOver({ editCustomerIndex: position, viewCustomer: position })) openPage("customers");
 }
 
 function openCustomerProfilePhoto(): void {

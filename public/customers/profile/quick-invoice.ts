@@ -4,7 +4,7 @@ import { parseNumber, toman } from "../../common/money.ts";
 import { drawSheet } from "../../common/panel.ts";
 import type { MediaItem } from "../../common/records.ts";
 import { closeSheet } from "../../common/sheets.ts";
-import { setText } from "../../common/texts.ts";
+import { handOver } from "../../common/texts.ts";
 import { bindAllNumberInputs } from "../../core/money-input.ts";
 import { saveQuickInvoice } from "../../invoices/quick.ts";
 import { adding, attachmentRows, type Gathered } from "../../media/attachments.ts";
@@ -92,7 +92,5 @@ async function takeFile(choice: FileChoice): Promise<MediaItem | null> {
 
 function openFullInvoiceBuilder(): void {
   const { id, name } = customer();
-  setText("invoiceCustomerId", id);
-  setText("invoiceCustomerName", name || "");
-  openPage("invoice_select");
+  if (handOver({ invoiceCustomerId: id, invoiceCustomerName: name || "" })) openPage("invoice_select");
 }

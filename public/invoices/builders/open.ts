@@ -1,5 +1,5 @@
 import type { Invoice } from "../../common/records.ts";
-import { getText, setText } from "../../common/texts.ts";
+import { getText, handOver } from "../../common/texts.ts";
 import { isShipped, openPage } from "../../shell/pages.ts";
 import { storedSettings } from "../settings.ts";
 
@@ -9,7 +9,7 @@ const isClassic = (mode: unknown): boolean => mode === "nostalgic" || mode === "
 
 /** Opens a saved invoice for editing, in the builder the user has chosen. */
 export function editInvoice(id: string): void {
-  setText("editInvoiceId", id);
+  if (!handOver({ editInvoiceId: id })) return;
   const mode =
     storedSettings().builderMode || getText("invoiceBuilderMode") || getText("invoiceBuilderLastMode");
   const classic = isClassic(mode) && isShipped("invoice_nostalgic");
@@ -18,8 +18,7 @@ export function editInvoice(id: string): void {
 
 /** Opens a saved invoice as it prints. */
 export function viewInvoice(id: string): void {
-  setText("viewInvoiceId", id);
-  openPage("invoice_view");
+  if (handOver({ viewInvoiceId: id })) openPage("invoice_view");
 }
 
 /** The unsaved invoice that a builder shows in the invoice view. */
@@ -37,6 +36,5 @@ export function openPreview(preview: Preview): void {
 export function returnToBuilder({ builder, editing }: Preview) {
   const name = isClassic(builder) ? "invoice_nostalgic" : "invoice_select";
   if (!editing) return openPage(name, { mode: "modern", skipChooser: "1" });
-  setText("editInvoiceId", editing);
-  openPage(name, { edit: "1", mode: "modern" });
+  if (handOver({ editInvoiceId: editing })) openPage(name, { edit: "1", mode: "modern" });
 }
