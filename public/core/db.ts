@@ -352,6 +352,14 @@ function softRefreshUI(): boolean {
   }
 }
 
+/** Another open page has written a key, or, without one, emptied the store: a write must not bring the old back. */
+function followOther(key: string | null): void {
+  if (key === null) {
+    dropPending();
+    invalidate();
+  } else invalidate(key);
+}
+
 /** Binds the page events: other code's direct writes, and the page being hidden or left. */
 export function startStore(): void {
   window.addEventListener("pelmaro-data-changed", () => {
@@ -366,6 +374,7 @@ export function startStore(): void {
   window.addEventListener("beforeunload", flushAll);
   window.addEventListener("pagehide", flushAll);
   document.addEventListener("visibilitychange", () => document.hidden && flushAll());
+  window.addEventListener("storage", ({ key }) => followOther(key));
   // a page restored from the back-forward cache holds old arrays, and would write them back
   window.addEventListener("pageshow", (event) => event.persisted && location.reload());
 }

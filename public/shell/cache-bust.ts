@@ -111,9 +111,6 @@ export function startAssetCache(): void {
   setTimeout(reloadForNewVersion, 50);
   document.addEventListener("visibilitychange", () => document.hidden || softRefreshThrottled("visible"));
   window.addEventListener("focus", () => softRefreshThrottled("focus"));
-  window.addEventListener("storage", ({ key }) => {
-    if (!key) return;
-    AppDB.invalidate(key);
-    softRefreshThrottled("storage");
-  });
+  // the store itself has dropped its copy
+  window.addEventListener("storage", ({ key }) => key && softRefreshThrottled("storage"));
 }

@@ -1,0 +1,30 @@
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import { open, useBrowser } from "./browser.ts";
+
+useBrowser();
+
+const store = {
+  customers: [{ id: "reza", name: "رضا" }],
+  savedInvoices: [{ id: "inv", customerId: "reza", title: "لوازم", total: 500_000, date: "2025-02-01" }],
+  payments: [],
+  ledger: [],
+  viewInvoiceId: "inv",
+};
+
+test("a page that stayed open writes over nothing that another one stored, and brings nothing back", async () => {
+  const { page, context, stored } = await open("invoice_view", { store });
+  const other = await context.newPage();
+  await other.goto(page.url());
+  await other.evaluate(`AppDB.setSync("payments", [{ id: "elsewhere", amount: 5 }])`);
+  await page.click("#bottomButtons .btn-primary");
+  await page.click("#payOverlay .btn-primary");
+  assert.deepEqual(
+    (await stored("payments")).map((payment: { amount: number }) => payment.amount),
+    [5, 500_000],
+  );
+
+  await other.evaluate(`localStorage.clear()`);
+  await page.evaluate(`AppDB.setSync("payments", [...AppDB.list("payments"), { id: "new" }])`);
+  assert.deepEqual(await stored("payments"), [{ id: "new" }]);
+});
