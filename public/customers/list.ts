@@ -5,6 +5,7 @@ import { pictureAddress } from "../common/picture-address.ts";
 import { recordList } from "../common/record-list.ts";
 import type { Customer } from "../common/records.ts";
 import { handOver } from "../common/texts.ts";
+import { AppDB } from "../core/db.ts";
 import { placeContextMenu } from "../shell/context-menu.ts";
 import { openPage } from "../shell/pages.ts";
 import { customers, sortCustomers } from "./lookup.ts";
@@ -173,11 +174,13 @@ async function bulkDelete(): Promise<void> {
   const { AppTrash } = await loadSheets();
   // from the last to the first: the positions of the others then stay true
   const chosen = [...selected].map(positionOf).sort((a, b) => b - a);
-  for (const position of chosen) {
-    const customer = customers()[position];
-    if (customer) AppTrash.softDeleteCustomer(customer, position);
-  }
-  exitSelectMode();
+  const deleted = AppDB.atomically(() =>
+    chosen.every((position) => {
+      const customer = customers()[position];
+      return !customer || !!AppTrash.softDeleteCustomer(customer, position);
+    }),
+  );
+  if (deleted) exitSelectMode();
 }
 
 function enterSelectMode(key: Key): void {
