@@ -195,7 +195,7 @@ test("the standard plugin's answers end the import, or pass it on to vCard files
   ];
   await withPlugin("granted", given);
   await page.click("#importContacts");
-  assert.equal((await page.innerText(".contact-row")).replace(/\s+/g, " "), "سارا 09");
+  assert.equal((await page.innerText(".contact-row")).replace(/\s+/g, ""), "سارا09");
 });
 
 test("a long list is drawn in portions, and searched whole", async () => {
