@@ -23,7 +23,9 @@ function withWrong(value: unknown) {
     rows.push(...Object.keys(sound!).map((field) => ({ ...sound, id: `${key}_${field}`, [field]: value })));
     rows.unshift(null as never);
   }
-  return { ...store, viewCustomer: "0", viewInvoiceId: store.savedInvoices[1]!.id };
+  // the empty row before them counts for nothing
+  const editCustomerIndex = String(store.customers.findIndex((one) => one?.id === "customers_image") - 1);
+  return { ...store, editCustomerIndex, viewCustomer: "0", viewInvoiceId: store.savedInvoices[1]!.id };
 }
 
 test("no page runs or trips over what a record from elsewhere holds", async () => {
@@ -36,6 +38,7 @@ test("no page runs or trips over what a record from elsewhere holds", async () =
       for (const file of pages) {
         await page.goto(new URL(file, page.url()).href);
         await openAll(page);
+        if (file === "customers.html") await page.waitForSelector("#customerOverlay.open");
         assert.equal(await page.evaluate(() => "ran" in window), false, `${file}: ${value}`);
       }
     }),

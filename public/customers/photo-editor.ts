@@ -1,4 +1,5 @@
 import { byId } from "../common/dom.ts";
+import { pictureAddress } from "../common/picture-address.ts";
 import { editRoundPhoto } from "../media/round-photo.ts";
 import { fitScale } from "../media/transform/placement.ts";
 import { showFullPhoto } from "./full-photo.ts";
@@ -16,10 +17,11 @@ export const pendingPhoto = (): string | null => pending;
 export function showPhoto(photo: string | null): void {
   pending = null;
   const preview = picture("customerPhotoPreview");
-  if (photo) preview.src = photo;
+  const address = pictureAddress(photo);
+  if (address) preview.src = address;
   else preview.removeAttribute("src");
-  preview.hidden = !photo;
-  byId("customerPhotoPlaceholder").hidden = !!photo;
+  preview.hidden = !address;
+  byId("customerPhotoPlaceholder").hidden = !!address;
 }
 
 function setPendingPhoto(photo: string): void {
