@@ -138,7 +138,7 @@ async function pageHtml(
 <html lang="fa" dir="rtl">
 <head>
 <meta charset="utf-8">
-<meta name="viewport" content="width=device-width, initial-scale=1, viewport-fit=cover">
+<meta name="viewport" content="width=device-width, initial-scale=1, minimum-scale=1, viewport-fit=cover, interactive-widget=resizes-content">
 ${noCache}<title>${entry.documentTitle ?? entry.title}</title>
 <link rel="icon" href="icon.svg">
 <script>${headScript}</script>

@@ -80,7 +80,7 @@ function sections(job: Job): unknown {
 function summary(job: Job): TemplateResult {
   const amount = amountOf(job.amount);
   const money = job.contractPrice ? "طبق قرارداد" : amount ? formatMoney(amount) : "—";
-  return html`<p class="job-summary">👤 ${displayCustomer(job)} · 💰 ${money}</p>
+  return html`<p class="job-summary">👤 ${displayCustomer(job)} · <span class="sum">💰 ${money}</span></p>
     ${job.description ? html`<p class="muted job-description">${job.description}</p>` : nothing}`;
 }
 

@@ -21,7 +21,7 @@ export const INVOICE_STYLE = `
 .invoice-box .inv-mid { text-align: center; }
 .invoice-box .inv-amount { text-align: left; white-space: nowrap; }
 .inv-title { color: #0f172a; font-size: 20px; font-weight: 800; }
-.inv-fine { color: #6b7280; font-size: 12px; }
+.inv-fine { color: #4b5563; font-size: 12px; }
 .inv-lines { white-space: pre-line; }
 .inv-columns { display: grid; grid-template-columns: 1fr 1fr; gap: 16px; }
 
@@ -50,7 +50,7 @@ export const INVOICE_STYLE = `
   display: inline-block; min-width: 150px; margin-top: 30px; padding-top: 4px; border-top: 1px solid #0f172a;
 }
 .inv-marks + .inv-sign-line { margin-top: 0; }
-.inv-footer { margin-top: 16px; color: #6b7280; font-size: 12px; text-align: center; }
+.inv-footer { margin-top: 16px; color: #4b5563; font-size: 12px; text-align: center; }
 
 .inv-grid { margin-top: 8px; }
 .inv-grid :is(td, th) { border: 1px solid #475569; }
