@@ -28,3 +28,19 @@ test("a page that stayed open writes over nothing that another one stored, and b
   await page.evaluate(`AppDB.setSync("payments", [...AppDB.list("payments"), { id: "new" }])`);
   assert.deepEqual(await stored("payments"), [{ id: "new" }]);
 });
+
+test("a profile follows a payment taken on another page, and both then rest", async () => {
+  const { page, context } = await open("customer_view", { store: { ...store, viewCustomer: "0" } });
+  const balance = page.locator(".sum-card").first();
+  assert.match(await balance.innerText(), /۵۰۰٬۰۰۰ تومان/);
+  const other = await context.newPage();
+  await other.goto(page.url());
+  await other.click("#newPaymentBtn");
+  await other.fill("#paymentAmount", "200000");
+  await other.click("#paymentOverlay .btn-primary");
+  await balance.getByText("۳۰۰٬۰۰۰ تومان").waitFor();
+  await page.waitForTimeout(400);
+  await page.evaluate("window.writes = 0; AppDB.onChange(() => writes++)");
+  await page.waitForTimeout(400);
+  assert.equal(await page.evaluate("writes"), 0);
+});

@@ -5,7 +5,7 @@ import { openPage } from "../shell/pages.ts";
 import { startScreen } from "../shell/screen.ts";
 import { callCustomer, editCustomer, renderHeader } from "./profile/header.ts";
 import { loadSheets, openJobForm, openPaymentForm, startInvoice } from "./profile/on-demand.ts";
-import { onRefresh, refresh, showHandedCustomer } from "./profile/page.ts";
+import { onRefresh, refresh, refreshAnew, showHandedCustomer } from "./profile/page.ts";
 import { renderSummary } from "./profile/summary.ts";
 import { bindTabs, renderTab } from "./profile/tabs.ts";
 
@@ -31,7 +31,7 @@ function start(): void {
   for (const draw of [renderHeader, renderSummary, renderTab]) onRefresh(draw);
   refresh();
   setTimeout(loadSheets, 100);
-  publish("refreshPage", refresh);
+  publish("refreshPage", refreshAnew);
 }
 
 startScreen(start);

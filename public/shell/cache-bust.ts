@@ -7,6 +7,8 @@ import { ASSET_VERSION } from "./asset-version.ts";
 const MET_KEY = "pelmaro_asset_ver";
 const RELOADED_KEY = "pelmaro_asset_reloading";
 const THROTTLE_MS = 800;
+/** So long after the last change of another page its step is whole. */
+const SETTLED_MS = 150;
 /** The page-wide functions by which a screen lets itself be drawn again. */
 const REDRAWS = [
   "renderAll",
@@ -111,6 +113,11 @@ export function startAssetCache(): void {
   setTimeout(reloadForNewVersion, 50);
   document.addEventListener("visibilitychange", () => document.hidden || softRefreshThrottled("visible"));
   window.addEventListener("focus", () => softRefreshThrottled("focus"));
-  // the store itself has dropped its copy
-  window.addEventListener("storage", ({ key }) => key && softRefreshThrottled("storage"));
+  let arriving: ReturnType<typeof setTimeout>;
+  window.addEventListener("storage", ({ key }) => {
+    if (!key) return;
+    // a step of another page comes key by key: half of it must be neither shown nor repaired
+    clearTimeout(arriving);
+    arriving = setTimeout(() => softRefresh("storage"), SETTLED_MS);
+  });
 }

@@ -89,6 +89,12 @@ export function refresh(): void {
   for (const draw of parts) draw();
 }
 
+/** As `refresh`, where another page may have changed the records. */
+export function refreshAnew(): void {
+  finance = null;
+  refresh();
+}
+
 export const showJobDetail = (id: string): void => {
   if (id) openPage("jobs", { open: id });
 };
