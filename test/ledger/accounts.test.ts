@@ -428,6 +428,25 @@ test("the data of the time before the ledger is booked once", () => {
   assert.equal(rows().length, 3);
 });
 
+test("debts of older data show while the store has no room for the ledger, and are booked once it has", () => {
+  seed({
+    customers: [reza],
+    jobs: [{ id: "j", customerId: "c1", amount: 1000 }],
+    payments: [{ id: "p", customerId: "c1", amount: 300 }],
+  });
+  phone.limit = phone.size();
+  assert.equal(Accounting.quickCustomerNet(reza), 700);
+  assert.equal(Accounting.calcCustomerFinance(reza).net, 700);
+  assert.equal(Accounting.quickCustomerNet(reza), 700);
+  assert.equal(phone.getItem("ledger"), null);
+
+  phone.limit = 5_000_000;
+  assert.ok(Accounting.recordPayment("c1", { amount: 200, jobId: "j" }));
+  assert.equal(Accounting.calcCustomerFinance(reza).net, 500);
+  seed(Object.fromEntries(["customers", "jobs", "payments", "ledger"].map((key) => [key, stored(key)])));
+  assert.equal(Accounting.calcCustomerFinance(reza).net, 500, "nothing is booked twice later");
+});
+
 test("worker rows stay out of every customer's account", () => {
   open();
   assert.equal(Accounting.recordWorkerLedger({ amount: "" }), null);

@@ -9,7 +9,7 @@ import {
   invoiceOwner,
   jobEffectiveChargeAmount,
 } from "./documents.ts";
-import { type CustomerBonus, records, stepRuns } from "./store.ts";
+import { type CustomerBonus, holdUnstored, ledgerIsUnstored, records, stepRuns } from "./store.ts";
 import { dayOf, refKey, todayISO } from "./values.ts";
 
 /** Brings the data of the time before the ledger into it, once. */
@@ -18,19 +18,30 @@ const VERSION_KEY = "ledgerVersion";
 const CURRENT = 3;
 const RETRY_MS = 10_000;
 let refusedAt = Number.NEGATIVE_INFINITY;
+let broken = false;
 
 export function ledgerVersion(): number {
   const stored = AppDB.get<unknown>(VERSION_KEY, 0);
   return typeof stored === "number" ? stored : Number.parseInt(String(stored), 10) || 0;
 }
 
-/** Every operation starts here. A refused migration is tried again, but not at each of a screen's thousand reads. */
+/**
+ * Every operation starts here. A refused migration is tried again after a while, or when records have changed, but not
+ * at each of a screen's thousand reads.
+ */
 export function ensureMigrated(): void {
-  if (stepRuns() || ledgerVersion() >= CURRENT || Date.now() - refusedAt < RETRY_MS) return;
+  if (stepRuns()) return;
+  if (ledgerVersion() >= CURRENT) {
+    holdUnstored(null);
+    return;
+  }
+  if ((ledgerIsUnstored() || broken) && Date.now() - refusedAt < RETRY_MS) return;
+  broken = false;
   try {
     if (!migrateIfNeeded()) refusedAt = Date.now();
   } catch (error) {
     refusedAt = Date.now();
+    broken = true;
     console.error("ledger migrate", error);
   }
 }
@@ -40,9 +51,11 @@ export function migrateIfNeeded(): boolean {
   if (version >= CURRENT) return true;
   const before = records("ledger");
   const ledger = before.length && version > 0 ? null : [...before, ...missingRows(before)];
-  return AppDB.atomically(
+  const stored = AppDB.atomically(
     () => (!ledger || AppDB.setQuiet("ledger", ledger)) && AppDB.setQuiet(VERSION_KEY, CURRENT),
   );
+  if (!stored) holdUnstored(ledger ?? before);
+  return stored;
 }
 
 /** Builds the ledger anew from the records. The tips that only the ledger knows are put by first. */

@@ -35,7 +35,19 @@ let writing = false;
 /** Rises whenever the records of a key may be grouped differently than before. */
 const versions = new Map<Key, number>();
 
+/** The ledger as it should stand while the store has no room for it: the screens show true sums all the same. */
+let unstored: LedgerEntry[] | null = null;
+
+export const ledgerIsUnstored = (): boolean => unstored !== null;
+
+export function holdUnstored(ledger: LedgerEntry[] | null): void {
+  unstored = ledger;
+}
+
+const SOURCES = ["ledger", "savedInvoices", "jobs", "payments", "customers", "customerBonuses"];
+
 AppDB.onChange((key) => {
+  if (SOURCES.includes(key)) unstored = null;
   if (!writing) regroup(key as Key);
 });
 
@@ -45,7 +57,7 @@ export const version = (key: Key): number => versions.get(key) ?? 0;
 export function records<K extends Key>(key: K): Records[K][] {
   const inUse = held?.get(key);
   if (inUse) return inUse as Records[K][];
-  const list = AppDB.list<Records[K]>(key);
+  const list = key === "ledger" && unstored ? (unstored as Records[K][]) : AppDB.list<Records[K]>(key);
   held?.set(key, list);
   return list;
 }
@@ -81,7 +93,10 @@ export function runStep<T>(work: () => T, refused: T): T {
     done = writeTouched(held);
     return done ? result : refused;
   } finally {
-    if (!done) for (const key of touched) AppDB.invalidate(key);
+    if (!done) {
+      for (const key of touched) AppDB.invalidate(key);
+      if (touched.has("ledger")) unstored = null;
+    }
     touched.clear();
     held = null;
   }
