@@ -16,7 +16,7 @@ import {
 } from "./entries.ts";
 import { calcCustomerFinance, getChargeLines } from "./finance.ts";
 import { documentsNamed, syncAllPaidFlags } from "./paid.ts";
-import { records, touch } from "./store.ts";
+import { records, tipOf, touch } from "./store.ts";
 import { sum, todayISO } from "./values.ts";
 
 /** Money beyond what is owed: credit that waits for the next debt, tips, and discounts given. */
@@ -86,15 +86,7 @@ export function applyCustomerCredit(customerId: unknown): number {
 export const bonusesForCustomer = (customer: CustomerRef) =>
   activeLedger(customer?.id)
     .filter((row) => row.type === "bonus")
-    .map(({ id, customerId, amount, date, note, paymentId }) => ({
-      id,
-      customerId,
-      amount,
-      date,
-      note,
-      paymentId,
-      converted: false as const,
-    }));
+    .map(tipOf);
 
 export const discountsForCustomer = (customer: CustomerRef) =>
   activeLedger(customer?.id)

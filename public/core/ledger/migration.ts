@@ -9,7 +9,7 @@ import {
   invoiceOwner,
   jobEffectiveChargeAmount,
 } from "./documents.ts";
-import { type CustomerBonus, holdUnstored, ledgerIsUnstored, records, stepRuns } from "./store.ts";
+import { type CustomerBonus, holdUnstored, ledgerIsUnstored, records, stepRuns, tipOf } from "./store.ts";
 import { dayOf, refKey, todayISO } from "./values.ts";
 
 /** Brings the data of the time before the ledger into it, once. */
@@ -65,15 +65,7 @@ export function resetAndMigrate(): boolean {
   const known = new Set(bonuses.map((bonus) => idText(bonus.id)));
   const tips = records("ledger")
     .filter((row) => row?.type === "bonus" && !row.voided && !known.has(idText(row.id)))
-    .map(({ id, customerId, amount, date, note, paymentId }) => ({
-      id,
-      customerId,
-      amount,
-      date,
-      note,
-      paymentId,
-      converted: false,
-    }));
+    .map(tipOf);
   return AppDB.atomically(() => {
     if (!AppDB.setSync("customerBonuses", [...bonuses, ...tips])) return false;
     AppDB.remove("ledger");

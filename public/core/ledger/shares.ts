@@ -75,9 +75,8 @@ function mirrorInPayments(cut: ReadonlyMap<LedgerEntry, number>): void {
   const findRow = (payment: Payment) =>
     rowOf.get(idText(payment.id)) ?? rowOf.get(`led_${payment.id}`) ?? rowOf.get(idText(payment.ledgerId));
 
-  const payments = records("payments");
   const spent = new Set<Payment>();
-  for (const payment of payments) {
+  for (const payment of records("payments")) {
     const row = payment && findRow(payment);
     if (!row) continue;
     const amount = amountOf(payment.amount) - (cut.get(row) ?? 0);
@@ -89,11 +88,7 @@ function mirrorInPayments(cut: ReadonlyMap<LedgerEntry, number>): void {
     Object.assign(payment, { amount, allocations, invoiceId: null, jobId: null, ...named });
     touch("payments");
   }
-  if (spent.size)
-    replaceRecords(
-      "payments",
-      payments.filter((payment) => !spent.has(payment)),
-    );
+  drop(spent);
 }
 
 /** Cuts gone documents out of the `payments` records that no active row stands for. */
@@ -118,11 +113,13 @@ export function cutUnbookedPayments(gone: Gone, customerId?: unknown): void {
     if (payment.amount === 0) spent.add(payment);
     touch("payments");
   }
-  if (spent.size)
-    replaceRecords(
-      "payments",
-      records("payments").filter((payment) => !spent.has(payment)),
-    );
+  drop(spent);
+}
+
+function drop(spent: ReadonlySet<Payment>): void {
+  if (!spent.size) return;
+  const left = records("payments").filter((payment) => !spent.has(payment));
+  replaceRecords("payments", left);
 }
 
 const concerns = (payment: PaymentLike, gone: Gone): boolean =>

@@ -18,6 +18,17 @@ export interface CustomerBonus {
   createdAt?: string;
 }
 
+/** A tip's row as the older data holds it. */
+export const tipOf = ({ id, customerId, amount, date, note, paymentId }: LedgerEntry) => ({
+  id,
+  customerId,
+  amount,
+  date,
+  note,
+  paymentId,
+  converted: false as const,
+});
+
 interface Records {
   ledger: LedgerEntry;
   savedInvoices: Invoice;
