@@ -41,7 +41,7 @@ export function replaceStore(texts: ReadonlyMap<string, string>, keeps: (key: st
   }
 }
 
-function storedKeys(): string[] {
+export function storedKeys(): string[] {
   return Array.from({ length: localStorage.length }, (_, i) => localStorage.key(i)).filter(
     (key) => key !== null,
   );

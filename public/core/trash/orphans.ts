@@ -1,6 +1,7 @@
 import { idText } from "../../common/ids.ts";
 import type { LedgerEntry } from "../../common/records.ts";
 import { AppDB } from "../db.ts";
+import { storedKeys } from "../whole-store.ts";
 import { ALL_WORKER_KEYS, isReadable } from "./entries.ts";
 import { ofWorker, voidRows } from "./ledger-rows.ts";
 
@@ -35,7 +36,7 @@ export function cleanOrphanWorkerData(): { removedKeys: number; voided: number; 
 }
 
 function orphanKeys(isGone: (id: string) => boolean): { key: string; id: string }[] {
-  return Array.from({ length: localStorage.length }, (_, i) => localStorage.key(i) ?? "").flatMap((key) => {
+  return storedKeys().flatMap((key) => {
     const prefix = ALL_WORKER_KEYS.find((one) => key.startsWith(one));
     const id = prefix ? key.slice(prefix.length) : "";
     return isGone(id) ? [{ key, id }] : [];
