@@ -1,6 +1,5 @@
 import { sameId } from "../common/ids.ts";
 import { amountOf } from "../common/money.ts";
-import { own } from "../common/own.ts";
 import type { AttendanceRecord, Job, WorkDay, WorkDayAssignment, Worker } from "../common/records.ts";
 import {
   DAY_END,
@@ -10,6 +9,7 @@ import {
   tenths,
 } from "../workers/attendance.ts";
 import { loadWorkersList } from "../workers/store.ts";
+import { fixedPayOf } from "./workers-pay.ts";
 
 /**
  * The days of a job, and their mirror in the attendance of each worker, from which the wages are counted. All of it
@@ -110,7 +110,7 @@ function payOf(
   { fixedMode, amount }: WorkDayAssignment,
   old?: AttendanceRecord,
 ): Pick<AttendanceRecord, "amount" | "fixedForJob"> {
-  const known = Number(own(job.workerFixedPay, worker.id)) || 0;
+  const known = fixedPayOf(job, worker.id);
   if (fixedMode !== "new" && known > 0) return { amount: known, fixedForJob: true };
   const perJob = worker.payType === "per_job";
   const asked = fixedMode === "new" || perJob ? amountOf(amount) || (perJob ? amountOf(worker.wage) : 0) : 0;

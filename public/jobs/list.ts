@@ -1,6 +1,5 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { byId } from "../common/dom.ts";
-import { amountOf } from "../common/money.ts";
 import { badge, payBadge } from "../common/pay-state.ts";
 import { recordList } from "../common/record-list.ts";
 import type { Job } from "../common/records.ts";
@@ -8,7 +7,7 @@ import { AppDB } from "../core/db.ts";
 import { FILTERS, type JobFilter, listedJobs, matchesSearch, SORTS } from "./listing.ts";
 import { openJobMenu, openJobProfile } from "./on-demand.ts";
 import { jobPayState, PAY_BADGES } from "./pay-state.ts";
-import { displayCustomer, displayJobDate, formatMoney, jobBg, jobPhone, statusLook } from "./record.ts";
+import { displayCustomer, displayJobDate, jobBg, jobPhone, jobPrice, statusLook } from "./record.ts";
 import { redraw } from "./screen-state.ts";
 
 /** Binds the list's controls and draws it. */
@@ -63,14 +62,9 @@ function jobRow(job: Job, view: string): TemplateResult {
 
 const title = (job: Job) => html`<b>${job.title || "بدون عنوان"}</b>`;
 
-function money(job: Job): string {
-  const amount = amountOf(job.amount);
-  return job.contractPrice ? "طبق قرارداد" : amount ? formatMoney(amount) : "";
-}
-
 const listCard = (job: Job, badges: TemplateResult) => html`
   <div class="job-head">${title(job)} ${badges}</div>
-  <span class="job-line">👤 ${displayCustomer(job)} · ${displayJobDate(job)}${money(job) ? html` · <span class="sum">${money(job)}</span>` : nothing}</span>`;
+  <span class="job-line">👤 ${displayCustomer(job)} · ${displayJobDate(job)}${jobPrice(job) ? html` · <span class="sum">${jobPrice(job)}</span>` : nothing}</span>`;
 
 const smallCard = (job: Job, badges: TemplateResult) => html`
   ${title(job)}<span class="job-line">${displayCustomer(job)}</span><div class="job-head">${badges}</div>`;
@@ -81,7 +75,7 @@ function largeCard(job: Job, badges: TemplateResult): TemplateResult {
   const more = items.length ? `${done}/${items.length} بند انجامشده` : job.description;
   return html`<div class="job-head">${title(job)} ${badges}</div>
     <span class="job-line">👤 ${displayCustomer(job)}</span><span class="job-line">📅 ${displayJobDate(job)}</span>
-    ${money(job) ? html`<span class="job-line">💰 ${money(job)}</span>` : nothing}
+    ${jobPrice(job) ? html`<span class="job-line">💰 ${jobPrice(job)}</span>` : nothing}
     ${more ? html`<span class="job-line">${more}</span>` : nothing}`;
 }
 

@@ -1,7 +1,6 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { live } from "lit-html/directives/live.js";
 import { todayLocal } from "../common/jalali.ts";
-import { amountOf } from "../common/money.ts";
 import type { Job } from "../common/records.ts";
 import { drawnSheet } from "../shell/drawn-sheet.ts";
 import type { ChecklistItem } from "./checklist.ts";
@@ -9,7 +8,7 @@ import { attendanceStats, jobFacts } from "./facts.ts";
 import { workersCost } from "./fixed-pay.ts";
 import { invoiceLinks } from "./invoice-links.ts";
 import { mediaSection, mediaStrip } from "./job-media.ts";
-import { displayCustomer, findJob, formatMoney, isAppointment } from "./record.ts";
+import { displayCustomer, findJob, isAppointment, jobPrice } from "./record.ts";
 import {
   changeProfileJob,
   endProfile,
@@ -78,9 +77,7 @@ function sections(job: Job): unknown {
 }
 
 function summary(job: Job): TemplateResult {
-  const amount = amountOf(job.amount);
-  const money = job.contractPrice ? "طبق قرارداد" : amount ? formatMoney(amount) : "—";
-  return html`<p class="job-summary">👤 ${displayCustomer(job)} · <span class="sum">💰 ${money}</span></p>
+  return html`<p class="job-summary">👤 ${displayCustomer(job)} · <span class="sum">💰 ${jobPrice(job) || "—"}</span></p>
     ${job.description ? html`<p class="muted job-description">${job.description}</p>` : nothing}`;
 }
 

@@ -47,6 +47,12 @@ export const isAppointment = (job: Job): boolean => job.kind === "appointment";
 /** A sum on the jobs screen. */
 export const formatMoney = (amount: unknown): string => `${faDigits(amountOf(amount))} ت`;
 
+/** The price in words; empty when the job has none. */
+export function jobPrice(job: Job): string {
+  const amount = amountOf(job.amount);
+  return job.contractPrice ? "طبق قرارداد" : amount ? formatMoney(amount) : "";
+}
+
 export const hasCustomer = (job: Job): boolean => isRealCustomer(job.customerId);
 
 export const customerOf = (job: Job): Customer | null =>

@@ -1,3 +1,4 @@
+import { daysBetween } from "../common/jalali.ts";
 import type { Job, WorkDay, WorkDayAssignment } from "../common/records.ts";
 
 /** A day's workers, those of days stored before there were assignments included. */
@@ -59,7 +60,6 @@ export function attendanceOf(job: Job): Attendance[] {
 /** The planned length of a job in days, both ends counted; null while an end is open. */
 export function plannedSpanDays(job: Job): number | null {
   if (!job.scheduledAt || job.endUnknown || !job.scheduledEnd) return null;
-  const noon = (date: string) => new Date(`${date.slice(0, 10)}T12:00:00`).getTime();
-  const days = Math.abs(noon(job.scheduledEnd) - noon(job.scheduledAt)) / 86_400_000;
-  return Number.isFinite(days) ? Math.round(days) + 1 : null;
+  const days = Math.abs(daysBetween(job.scheduledAt, job.scheduledEnd));
+  return Number.isFinite(days) ? days + 1 : null;
 }
