@@ -1,5 +1,5 @@
 import { isRealCustomer } from "../common/ids.ts";
-import { isoToJalaliParts, type JalaliDay, todayUtc } from "../common/jalali.ts";
+import { isoToJalaliParts, todayUtc } from "../common/jalali.ts";
 import { readNumber } from "../common/money.ts";
 import type { Invoice, InvoiceLine, PayStatus } from "../common/records.ts";
 import {
@@ -10,6 +10,7 @@ import {
   lineDiscount,
   linesOf,
   payState,
+  pickedDay,
   storedTotals,
   sum,
   type Totals,
@@ -125,7 +126,8 @@ export function classicForm(invoice: Invoice): ClassicForm {
     payCard: invoice.payCard ?? "",
     payAccount: invoice.payAccount ?? "",
     payIban: invoice.payIban ?? "",
-    ...printedDate(invoice),
+    // a picked date stays as it is, even one that its month does not have
+    ...(pickedDay(invoice) ?? isoToJalaliParts(invoiceDay(invoice))),
     globalDiscOn: isClassic(invoice) ? !!invoice.globalDiscOn : discount > 0,
     globalDiscMode: (isClassic(invoice) && invoice.globalDiscMode) || "fixed",
     globalDisc: isClassic(invoice) ? readNumber(invoice.globalDisc ?? invoice.globalDiscount) : discount,
@@ -150,12 +152,6 @@ function sheetLine(line: InvoiceLine): ClassicLine {
     note: line.note,
     showNote: line.showNote,
   };
-}
-
-/** A picked date stays as it is, even one that its month does not have. */
-function printedDate(invoice: Invoice): JalaliDay {
-  const [jy, jm, jd] = (invoice.jalaliDate ?? "").split(/[/-]/).map(Number);
-  return jy && jm && jd ? { jy, jm, jd } : isoToJalaliParts(invoiceDay(invoice));
 }
 
 /** The record of the sheet, laid over the stored invoice when one is edited. */

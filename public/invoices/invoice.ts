@@ -80,7 +80,8 @@ export function taxPercentOf(invoice: Invoice): number {
 
 /** The day printed on the invoice: a classic record's `date` is only the day it was saved. */
 export function invoiceDay(invoice: Invoice): string {
-  return isoOfJalali(invoice.jalaliDate) || invoice.date || "";
+  const picked = pickedDay(invoice);
+  return picked ? jalaliPartsToIso(picked.jy, picked.jm, picked.jd) : invoice.date || "";
 }
 
 /** The lines of any stored invoice, complete, adding up to its subtotal. */
@@ -294,7 +295,8 @@ export function jalaliText(iso: string): string {
 export const dateText = ({ jy, jm, jd }: JalaliDay): string =>
   [jy, ...[jm, jd].map((part) => String(part).padStart(2, "0"))].join("/");
 
-function isoOfJalali(text: string | undefined): string {
-  const [jy = 0, jm = 0, jd = 0] = (text ?? "").split(/[/-]/).map(Number);
-  return jy && jm && jd ? jalaliPartsToIso(jy, jm, jd) : "";
+/** The day that the classic builder's user picked, as it is stored; null without one. */
+export function pickedDay({ jalaliDate }: Invoice): JalaliDay | null {
+  const [jy, jm, jd] = (jalaliDate ?? "").split(/[/-]/).map(Number);
+  return jy && jm && jd ? { jy, jm, jd } : null;
 }

@@ -48,14 +48,20 @@ export function openInvoice(query: URLSearchParams): OpenInvoice {
   const stored = editing ? findInvoice(editing) : null;
   if (!stored) return { form: newForm(jobId), stored: null, id: editing || null };
 
-  const form = invoiceForm(stored);
-  form.date ||= todayLocal();
+  const form = editForm(stored);
   const draft = AppDB.get<Draft | null>(EDIT_DRAFT);
   // a draft of what the invoice no longer is would undo the change made since
   const going = draft?.id === editing && draft.base === JSON.stringify(form);
   if (going) Object.assign(form, draft.form);
   else linkJob(form, form.jobId || jobId);
   return { form, stored, id: editing };
+}
+
+/** The form that an edit starts from. */
+function editForm(stored: Invoice): InvoiceForm {
+  const form = invoiceForm(stored);
+  form.date ||= todayLocal();
+  return form;
 }
 
 /** The form that a new invoice starts from. */
@@ -182,9 +188,7 @@ export function keepDraft(open: OpenInvoice, leaving = false): boolean {
 
 function storeDraft({ form, stored, id }: OpenInvoice, write: typeof AppDB.setSync): boolean {
   if (stored && id) {
-    const base = invoiceForm(stored);
-    base.date ||= todayLocal();
-    return write(EDIT_DRAFT, { id, base: JSON.stringify(base), form });
+    return write(EDIT_DRAFT, { id, base: JSON.stringify(editForm(stored)), form });
   }
   // only what the user has set: the rest follows the settings and the day on which the draft is taken up again
   const start = emptyForm();

@@ -11,7 +11,7 @@ import { linkJob } from "./draft.ts";
 import { page, render } from "./page.ts";
 import { PORTION, pickFrame, pickRow } from "./pick.ts";
 
-/** The sheet that links the invoice to a job, and the prompt for its discount. */
+/** The sheet that links the invoice to a job. */
 
 const STATUS: Record<string, string> = {
   done: "انجامشده",

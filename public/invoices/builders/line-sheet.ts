@@ -8,7 +8,7 @@ import { groupTyped, sheetHead, typedAmount } from "./fields.ts";
 import { page, render } from "./page.ts";
 import { loadUnits, offerUnit } from "./saved-texts.ts";
 
-/** The lines of the invoice: the sheet that writes one, and what can be done with one on the page. */
+/** The sheet that writes a line of the invoice. */
 
 const UNITS = [
   "عدد",

@@ -37,16 +37,18 @@ const withNumbers = (text: string) =>
     .split(/([a-z]{0,2}[\d۰-۹][\d۰-۹ -]*[\d۰-۹])/i)
     .map((part, i) => (i % 2 ? markup`<bdi dir="ltr">${part}</bdi>` : part));
 const phoneAfter = (number: string) => number && markup` — ${phone(number)}`;
-const money = (amount: number, invoice: Invoice, settings: PrintSettings) =>
-  `${faExact(amount)} ${currencyOf(invoice, settings)}`;
+/** The rows of the sums, in the invoice's currency. */
+const sumRow =
+  (invoice: Invoice, settings: PrintSettings) =>
+  (label: string, amount: number, look = "") =>
+    markup`<tr class="${look}"><td>${label}</td>${amountCell(`${faExact(amount)} ${currencyOf(invoice, settings)}`)}</tr>`;
 
 export const simple: Layout = (invoice, settings) => {
   const seller = sellerOf(settings);
   const { name, phone: buyerPhone, address } = buyer(invoice);
   const due = dueText(invoice);
   const sums = printedTotals(invoice, settings);
-  const row = (label: string, amount: number, look = "") =>
-    markup`<tr class="${look}"><td>${label}</td>${amountCell(money(amount, invoice, settings))}</tr>`;
+  const row = sumRow(invoice, settings);
   const unlessZero = (label: string, amount: number) => amount !== 0 && row(label, amount);
 
   return markup`<div class="invoice-box rtl simple-tpl" dir="rtl">
@@ -114,8 +116,7 @@ export const shop: Layout = (invoice, settings) => {
   const customer = buyer(invoice);
   const sums = printedTotals(invoice, settings);
   const reduced = reductions(sums);
-  const row = (label: string, amount: number, look = "") =>
-    markup`<tr class="${look}"><td>${label}</td>${amountCell(money(amount, invoice, settings))}</tr>`;
+  const row = sumRow(invoice, settings);
   const rows = linesOf(invoice).map(
     (line, i) => markup`<tr>
       <td class="inv-mid">${faExact(i + 1)}</td><td>${line.name || DASH}</td>
