@@ -1,9 +1,9 @@
 import { render as draw, html, nothing } from "lit-html";
 import { byId } from "../../common/dom.ts";
-import { faDigits, faExact, readNumber } from "../../common/money.ts";
+import { faDigits, faExact } from "../../common/money.ts";
 import { isSheetOpen } from "../../common/sheets.ts";
-import { findJob } from "../../jobs/record.ts";
 import { jalaliText, lineDiscount, lineNet, UNTITLED } from "../invoice.ts";
+import { jobLabel } from "../job-label.ts";
 import { keepDraft } from "./draft.ts";
 import { withSheets } from "./on-demand.ts";
 import { calc, page, rial } from "./page.ts";
@@ -22,13 +22,6 @@ function partyText(): string {
   const { alias, customerName } = page.form;
   if (!alias) return customerName || "بدون طرف حساب";
   return customerName && customerName !== alias ? `${alias} (${customerName})` : alias;
-}
-
-function jobTitleById(id: string): string {
-  const job = findJob(id);
-  if (!job) return `کار #${id.slice(-6)}`;
-  const amount = readNumber(job.amount);
-  return (job.title || "بدون عنوان") + (amount ? ` · ${faDigits(amount)} ت` : "");
 }
 
 function drawPage(): void {
@@ -60,7 +53,7 @@ function drawPage(): void {
       <section id="jobLinkRow" class="card link-row">
         <button type="button" class="link-open" @click=${withSheets(({ openJobLinkSheet }) => openJobLinkSheet())}>
           <span class="muted">کار مرتبط (اختیاری)</span>
-          <b id="jobLinkDisplay">${form.jobId ? jobTitleById(form.jobId) : "بدون اتصال به کار"}</b>
+          <b id="jobLinkDisplay">${form.jobId ? jobLabel(form.jobId, "بدون عنوان") : "بدون اتصال به کار"}</b>
         </button>
         ${
           form.jobId

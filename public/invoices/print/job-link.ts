@@ -13,6 +13,7 @@ import { findCustomer } from "../../customers/lookup.ts";
 import { findJob } from "../../jobs/record.ts";
 import { findInvoice } from "../invoice.ts";
 import { askJobAmount } from "../job-amount-sheet.ts";
+import { jobLabel } from "../job-label.ts";
 
 /** Linking a saved invoice to a job, or to another one. */
 
@@ -145,9 +146,5 @@ export function unlinkJob(invoiceId: string, changed: () => void): void {
 /** The job of an invoice, as the invoice's own screen names it; empty without one. */
 export function linkedJobLabel(invoice: Invoice): string {
   const id = Accounting.linkedJobId(invoice);
-  if (!id) return "";
-  const job = findJob(id);
-  if (!job) return `کار #${id.slice(-6)}`;
-  const amount = readNumber(job.amount);
-  return (job.title || "کار") + (amount ? ` · ${faDigits(amount)} ت` : "");
+  return id ? jobLabel(id, "کار") : "";
 }
