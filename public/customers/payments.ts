@@ -13,6 +13,12 @@ import { findInvoice } from "../invoices/invoice.ts";
 
 const payments = (): Payment[] => AppDB.list<Payment>("payments");
 
+const storeChanged = (payment: Payment): boolean =>
+  AppDB.setSync(
+    "payments",
+    payments().map((one) => (sameId(one?.id, payment.id) ? payment : one)),
+  );
+
 /** The labels of the payment methods, in the order of the lists. */
 export const PAYMENT_METHODS: Readonly<Record<string, string>> = {
   cash: "نقد",
@@ -146,12 +152,12 @@ export function editPayment(id: string, change: PaymentChange): Payment | null {
       before > 0 && amount !== before ? scaled(shares, amount, before) : shares;
     const payment: Payment = { ...old, ...change };
     if (old.allocations) payment.allocations = resize(old.allocations);
-    const stored = idText(old.customerId)
-      ? changeRow({ ...payment, ledgerId: ledgerIdOf(old) }, amount, amount !== before, resize)
+    const booked = idText(old.customerId) !== "";
+    if (booked) payment.ledgerId = ledgerIdOf(old);
+    const stored = booked
+      ? changeRow(payment, amount, amount !== before, resize)
       : markInvoices(old.allocations, -1) && markInvoices(payment.allocations, 1);
-    if (idText(old.customerId)) payment.ledgerId = ledgerIdOf(old);
-    const all = payments().map((one) => (sameId(one?.id, id) ? payment : one));
-    return stored && AppDB.setSync("payments", all) ? payment : null;
+    return stored && storeChanged(payment) ? payment : null;
   });
 }
 
@@ -218,11 +224,7 @@ export function editPaymentOnJob(
     if (!row) return false;
     if (!record) return true;
     const allocations = row.allocations?.map((share) => ({ ...share }));
-    const edited = { ...record, ...change, allocations, invoiceId: row.invoiceId, jobId: row.jobId };
-    return AppDB.setSync(
-      "payments",
-      payments().map((one) => (sameId(one?.id, record.id) ? edited : one)),
-    );
+    return storeChanged({ ...record, ...change, allocations, invoiceId: row.invoiceId, jobId: row.jobId });
   });
 }
 
