@@ -1,12 +1,13 @@
 import { html, render } from "lit-html";
 import { live } from "lit-html/directives/live.js";
 import { byId, typedIn } from "../common/dom.ts";
-import { newId, sameId, takenIn } from "../common/ids.ts";
+import { newId, takenIn } from "../common/ids.ts";
 import type { Customer } from "../common/records.ts";
 import { closeSheet, openSheet } from "../common/sheets.ts";
-import { customers, getCustomerPhonesArr } from "./lookup.ts";
+import { customerPosition, customers, getCustomerPhonesArr } from "./lookup.ts";
 import { bindPhoto, pendingPhoto, showPhoto } from "./photo-editor.ts";
 import { saveCustomers } from "./save.ts";
+import { withoutSpaces } from "./vcard.ts";
 
 /** The form for a new customer and for editing one. */
 
@@ -64,7 +65,7 @@ function addCustomerPhoneRow(): void {
   byId("customerPhonesBox").querySelector<HTMLElement>(".phone-row:last-of-type input")?.focus();
 }
 
-const collectCustomerPhones = () => phones.map((number) => number.replace(/\s/g, "")).filter(Boolean);
+const collectCustomerPhones = () => phones.map(withoutSpaces).filter(Boolean);
 
 function saveCustomer(): boolean {
   const name = field("customerName").value.trim();
@@ -73,7 +74,7 @@ function saveCustomer(): boolean {
     return false;
   }
   const all = [...customers()];
-  const position = edited ? currentPosition(all, edited) : -1;
+  const position = edited ? currentPosition(edited) : -1;
   const old = all[position] ?? edited;
   const alias = field("customerAlias").value.trim();
   const numbers = collectCustomerPhones();
@@ -98,7 +99,7 @@ function saveCustomer(): boolean {
 }
 
 /** The store may have been read anew while the form was open; the record is then another object. */
-function currentPosition(all: Customer[], record: Customer): number {
-  const same = all.indexOf(record);
-  return same >= 0 ? same : all.findIndex(({ id }) => sameId(id, record.id));
+function currentPosition(record: Customer): number {
+  const same = customers().indexOf(record);
+  return same >= 0 ? same : customerPosition(record.id);
 }
