@@ -5,7 +5,9 @@ import { Accounting } from "../../core/accounting.ts";
 import { DUE_STATES, standingOf } from "../../invoices/standing.ts";
 import { jobPayState, PAY_BADGES } from "../../jobs/pay-state.ts";
 
-/** The marks of the profile's invoices and jobs. */
+/** The names and marks of the profile's invoices and jobs. */
+
+export const DOCUMENT_NAMES: Record<string, string> = { invoice: "فاکتور", job: "کار" };
 
 const MERGED: State = { label: "مبلغ با کار یکی شده", cls: "inv-merged" };
 

@@ -3,6 +3,7 @@ import { formatDate } from "../../common/jalali.ts";
 import { toman } from "../../common/money.ts";
 import { newestFirst } from "../../common/order.ts";
 import { Accounting } from "../../core/accounting.ts";
+import { DOCUMENT_NAMES } from "./badges.ts";
 import { customer, refresh } from "./page.ts";
 import { showPanel } from "./panel.ts";
 
@@ -20,14 +21,12 @@ export function openDiscountPanel(): void {
   );
 }
 
-const ON: Record<string, string> = { invoice: "فاکتور", job: "کار" };
-
 const discountCard = (discount: ReturnType<typeof Accounting.discountsForCustomer>[number]) => {
   const { id, amount, date, note, refType } = discount;
   return html`
     <article class="card">
       <div class="row spread"><b class="amount discount">${toman(amount)}</b><small>${formatDate(date)}</small></div>
-      <small>${note || ON[refType ?? ""] || "تخفیف"}</small>
+      <small>${note || DOCUMENT_NAMES[refType ?? ""] || "تخفیف"}</small>
       <div class="buttons">
         <button class="btn-neutral" type="button" @click=${() => convertDiscountToDebt(id)}>تبدیل به بدهی</button>
         <button class="btn-danger" type="button" @click=${() => removeDiscount(id)}>حذف</button>

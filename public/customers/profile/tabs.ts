@@ -13,6 +13,7 @@ import { hydrateMediaThumbs, mediaListHtml, openMediaViewer } from "../../media/
 import { methodLabel } from "../payments.ts";
 import { proofPicture } from "../proof.ts";
 import {
+  DOCUMENT_NAMES,
   invoiceDueBadge,
   invoicePayBadge,
   invoiceStatusInfo,
@@ -52,13 +53,12 @@ export function renderTab(): void {
   void hydrateMediaThumbs(content());
 }
 
-const empty = (text: string, hint: string) => html`<p class="empty">${text}<br>${hint}</p>`;
+const rowsOr = <T>(records: readonly T[], row: (record: T) => unknown, text: string, hint: string) =>
+  records.length ? records.map(row) : html`<p class="empty">${text}<br>${hint}</p>`;
 
 function jobsTab() {
   const jobs = newestFirst(customerJobs(), (job) => job.scheduledAt || job.createdAt);
-  return jobs.length
-    ? jobs.map(jobRow)
-    : empty("هنوز کاری برای این مشتری ثبت نشده.", "با دکمه «+ کار» شروع کن.");
+  return rowsOr(jobs, jobRow, "هنوز کاری برای این مشتری ثبت نشده.", "با دکمه «+ کار» شروع کن.");
 }
 
 const jobRow = (job: Job) => {
@@ -76,9 +76,7 @@ const jobRow = (job: Job) => {
 
 function invoicesTab() {
   const invoices = newestFirst(customerInvoices(), (invoice) => invoice.date);
-  return invoices.length
-    ? invoices.map(invoiceCard)
-    : empty("فاکتور ذخیرهشدهای نیست.", "با «+ فاکتور» فاکتور بساز.");
+  return rowsOr(invoices, invoiceCard, "فاکتور ذخیرهشدهای نیست.", "با «+ فاکتور» فاکتور بساز.");
 }
 
 const invoiceCard = (invoice: Invoice) => html`
@@ -118,9 +116,7 @@ const thumbs = (media: MediaItem[]) =>
 
 function paymentsTab() {
   const payments = newestFirst(customerPayments(), (payment) => payment.date);
-  return payments.length
-    ? payments.map(paymentRow)
-    : empty("واریزی ثبت نشده.", "با «+ پرداخت» دریافت وجه را ثبت کن.");
+  return rowsOr(payments, paymentRow, "واریزی ثبت نشده.", "با «+ پرداخت» دریافت وجه را ثبت کن.");
 }
 
 const paymentRow = (payment: Payment) => html`
@@ -142,13 +138,11 @@ const paymentRow = (payment: Payment) => html`
     }
   </article>`;
 
-const SHARES: Record<string, string> = { invoice: "فاکتور", job: "کار" };
-
 function allocationHint({ allocations, invoiceId }: Payment): string {
   if (allocations?.length) {
     return allocations
-      .filter(({ type }) => type in SHARES)
-      .map(({ type, amount }) => `${SHARES[type]} ${toman(amountOf(amount))}`)
+      .filter(({ type }) => type in DOCUMENT_NAMES)
+      .map(({ type, amount }) => `${DOCUMENT_NAMES[type]} ${toman(amountOf(amount))}`)
       .join("، ");
   }
   if (!invoiceId) return "بدون تخصیص (بستانکار)";
