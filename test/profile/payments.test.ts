@@ -92,11 +92,7 @@ test("on a full store neither the record nor its rows stay", () => {
   Accounting.syncChargesFromDocuments(reza);
   const before = ["payments", "ledger", "savedInvoices"].map((key) => phone.getItem(key));
   for (const room of [300, 600, 900, 1200, 1500, 1800, 2100, 2400]) {
-    phone.limit = 1_000_000;
-    let used = 0;
-    for (let i = 0; i < phone.length; i++)
-      used += phone.key(i)!.length + phone.getItem(phone.key(i)!)!.length;
-    phone.limit = used + room;
+    phone.limit = phone.size() + room;
     const saved = savePayment(
       receipt(1000, [shareOf("invoice", "a", 1000, 1000)], { note: "x".repeat(300) }),
     );
