@@ -5,8 +5,9 @@ import { published } from "../common/publish.ts";
 import type { Invoice } from "../common/records.ts";
 import { Accounting } from "../core/accounting.ts";
 import "../core/app-mode.ts";
+import { AppDB } from "../core/db.ts";
 import { markRole } from "./home/role-mark.ts";
-import { hasStatus, jobCounter, jobDay, jobs, recordsOf } from "./home/summary.ts";
+import { hasStatus, jobCounter, jobDay, jobs } from "./home/summary.ts";
 import { drawBalances, drawGreeting, drawJobs, drawStats, startReports } from "./home/summary-view.ts";
 import { isShipped } from "./pages.ts";
 import { startScreen } from "./screen.ts";
@@ -30,7 +31,7 @@ function drawCounts(): void {
   const today = todayLocal();
   const waiting = count("new", "todo", "scheduled", "in_progress");
   const postponed = count("postponed");
-  const open = recordsOf<Invoice>("savedInvoices").filter(
+  const open = AppDB.list<Invoice>("savedInvoices").filter(
     ({ paidAmount, total }) => amountOf(paidAmount) < amountOf(total),
   ).length;
   drawStats([

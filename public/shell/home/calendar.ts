@@ -1,8 +1,10 @@
 import { jalaliMonthDays, jalaliPartsToIso } from "../../common/jalali.ts";
 import { compare } from "../../common/order.ts";
 import type { Job, WorkDay, Worker } from "../../common/records.ts";
+import { AppDB } from "../../core/db.ts";
 import { dayOf } from "../../core/ledger/values.ts";
-import { hasStatus, jobs, recordsOf } from "./summary.ts";
+import { normalizeDayAssignments } from "../../jobs/workdays.ts";
+import { hasStatus, jobs } from "./summary.ts";
 
 /** What happened or is planned on each day, and the days of a Jalali month. */
 
@@ -30,7 +32,9 @@ const calendarDay = (job: CalendarJob): string =>
 
 /** Every day with activity, from one pass over the jobs. */
 export function activityByDay(today: string): Map<string, DayActivityEntry[]> {
-  const names = new Map(recordsOf<Worker>("workers").map(({ id, name }) => [String(id), name || String(id)]));
+  const names = new Map(
+    AppDB.list<Worker>("workers").map(({ id, name }) => [String(id), name || String(id)]),
+  );
   const days = new Map<string, Map<string, DayActivityEntry>>();
   const on = (day: string, job: CalendarJob): DayActivityEntry => {
     const entries = days.get(day) ?? new Map<string, DayActivityEntry>();
@@ -55,8 +59,8 @@ export function activityByDay(today: string): Map<string, DayActivityEntry[]> {
       on(today, job).scheduled = true;
     }
     if (underWay) on(today, job).inProgress = true;
-    for (const workDay of Array.isArray(job.workDays) ? job.workDays : []) {
-      if (!workDay?.date) continue;
+    for (const workDay of job.workDays ?? []) {
+      if (!workDay.date) continue;
       const entry = on(dayOf(workDay.date), job);
       entry.worklog = true;
       entry.workers = [...new Set([...entry.workers, ...workersOf(workDay, names)])];
@@ -65,15 +69,10 @@ export function activityByDay(today: string): Map<string, DayActivityEntry[]> {
   return new Map([...days].map(([day, entries]) => [day, [...entries.values()].sort(byWeight)]));
 }
 
-function workersOf({ assignments, workerIds }: WorkDay, names: Map<string, string>): string[] {
-  const present: { workerId: string; workerName?: string }[] =
-    Array.isArray(assignments) && assignments.length
-      ? assignments
-      : (workerIds ?? []).map((workerId) => ({ workerId }));
-  return present
-    .filter((one) => one?.workerId)
+const workersOf = (workDay: WorkDay, names: Map<string, string>): string[] =>
+  normalizeDayAssignments(workDay)
+    .filter(({ workerId }) => workerId)
     .map(({ workerId, workerName }) => names.get(String(workerId)) || workerName || String(workerId));
-}
 
 /** What is under way leads, then logged work; within these the latest first. */
 function byWeight(a: DayActivityEntry, b: DayActivityEntry): number {

@@ -1,6 +1,6 @@
 import { addDays } from "../../common/jalali.ts";
 import { amountOf, TOLERANCE } from "../../common/money.ts";
-import { compare } from "../../common/order.ts";
+import { compare, newestFirst } from "../../common/order.ts";
 import { own } from "../../common/own.ts";
 import type { Customer, Invoice, Job } from "../../common/records.ts";
 import { Accounting } from "../../core/accounting.ts";
@@ -29,11 +29,7 @@ const STATUS_LABELS: Record<string, string> = {
 export const statusLabel = (status: string | undefined): string =>
   own(STATUS_LABELS, status ?? "") ?? status ?? "";
 
-/** The stored records of a key, without the gaps that a damaged array may have. */
-export const recordsOf = <T>(key: string): T[] =>
-  AppDB.list<T | null>(key).filter((record) => record != null);
-
-export const jobs = (): Job[] => recordsOf<Job>("jobs");
+export const jobs = (): Job[] => AppDB.list<Job>("jobs");
 
 export const hasStatus = (job: Job, ...statuses: string[]): boolean => statuses.includes(job.status ?? "");
 
@@ -56,7 +52,7 @@ export function greeting(hour: number): string {
 }
 
 /** Invoices that still await money, by what the ledger holds for them. */
-export const openInvoices = (): Invoice[] => recordsOf<Invoice>("savedInvoices").filter(isOpen);
+export const openInvoices = (): Invoice[] => AppDB.list<Invoice>("savedInvoices").filter(isOpen);
 
 function isOpen(invoice: Invoice): boolean {
   const total = amountOf(invoice.total);
@@ -92,10 +88,10 @@ export function upcomingJobs(today: string): Job[] {
 }
 
 export const postponedJobs = (): Job[] =>
-  jobs()
-    .filter((job) => hasStatus(job, "postponed"))
-    .sort((a, b) => compare(jobDay(b), jobDay(a)))
-    .slice(0, POSTPONED);
+  newestFirst(
+    jobs().filter((job) => hasStatus(job, "postponed")),
+    jobDay,
+  ).slice(0, POSTPONED);
 
 export interface Balance {
   customer: Customer;
@@ -105,7 +101,7 @@ export interface Balance {
 
 /** The largest open accounts. */
 export const topBalances = (netOf: (customer: Customer) => number): Balance[] =>
-  recordsOf<Customer>("customers")
+  AppDB.list<Customer>("customers")
     .map((customer) => ({ customer, net: attempt(() => netOf(customer), 0) }))
     .filter(({ net }) => net)
     .sort((a, b) => Math.abs(b.net) - Math.abs(a.net))
