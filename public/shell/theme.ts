@@ -1,4 +1,3 @@
-import { nothing, render } from "lit-html";
 import { publish, published } from "../common/publish.ts";
 import { getText, setText } from "../common/texts.ts";
 import { THEMES, type ThemeId } from "./palette.ts";
@@ -85,11 +84,8 @@ function setDay(on: boolean): void {
 
 function toggleDayNight(): void {
   setDay(!isDay());
-  const home = published<{ applyDayNight?: unknown }>("DashTheme");
-  const button = document.getElementById("dayNightBtn");
-  if (!home?.applyDayNight || !button) return;
-  const pictures = published<Record<string, unknown>>("DashIcons");
-  render(pictures?.[isDay() ? "sun" : "moon"] ?? nothing, button);
+  // the home screen's button shows the mode
+  published<{ applyDayNight(): void }>("DashTheme")?.applyDayNight();
 }
 
 export const AppTheme = { apply, set, toggleDayNight, setDay, get, isDay, labels };

@@ -45,17 +45,14 @@ function write(id: string, text: string): void {
   if (element) element.textContent = text;
 }
 
-const isDay = (): boolean => getText(dayKey) === "1";
-
 function applyDayNight(): void {
   AppTheme.apply();
   const button = document.getElementById("dayNightBtn");
-  if (button) render(DashIcons[isDay() ? "sun" : "moon"], button);
+  if (button) render(DashIcons[AppTheme.isDay() ? "sun" : "moon"], button);
 }
 
 function toggleDayNight(): void {
   AppTheme.toggleDayNight();
-  applyDayNight();
   paintIcons();
 }
 
@@ -74,7 +71,7 @@ export const DashTheme = {
   dayKey,
   list,
   set,
-  isDay,
+  isDay: AppTheme.isDay,
   applyDayNight,
   toggleDayNight,
   paintIcons,
