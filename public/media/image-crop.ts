@@ -3,7 +3,15 @@ import { publish } from "../common/publish.ts";
 import { closeSheet, openSheet } from "../common/sheets.ts";
 import { heicToJpeg, isHeic } from "./heic.ts";
 import { compressImageFile } from "./img-utils.ts";
-import { encodeJpeg, type LoadedImage, loadElement, type PictureSource, scaled, shrunk } from "./picture.ts";
+import {
+  encodeJpeg,
+  type LoadedImage,
+  loadElement,
+  type PictureSource,
+  release,
+  scaled,
+  shrunk,
+} from "./picture.ts";
 import { type TransformEditor, transformEditor } from "./transform/editor.ts";
 import { between, fitScale, heldInFrame, type Size } from "./transform/placement.ts";
 
@@ -149,10 +157,6 @@ function showEditor(root: HTMLElement, loaded: LoadedImage, options: CropOptions
 }
 
 const zoomLabel = (zoom: number): string => `${zoom.toFixed(1).replace(/\.0$/, "")}×`;
-
-const release = ({ revoke }: LoadedImage) => {
-  if (revoke) URL.revokeObjectURL(revoke);
-};
 
 async function loadImage(source: PictureSource): Promise<LoadedImage> {
   const loaded = await loadElement(source);

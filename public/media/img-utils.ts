@@ -9,6 +9,7 @@ import {
   MIB,
   type PictureSource,
   readAsDataUrl,
+  release,
   type Steps,
   scaled,
   shrunk,
@@ -55,13 +56,13 @@ async function decoded(
 ): Promise<string | null> {
   if (!source) return null;
   try {
-    const { img, revoke } = await loadElement(source);
+    const loaded = await loadElement(source);
     try {
       const bound = typeof source === "string" ? Math.max(longest, DECODED_SIDE) : DECODED_SIDE;
-      const picture = scaled(img, bound);
+      const picture = scaled(loaded.img, bound);
       return use((side, quality) => shrunk(picture, side, quality, EVERY_PICTURE));
     } finally {
-      if (revoke) URL.revokeObjectURL(revoke);
+      release(loaded);
     }
   } catch (error) {
     console.warn("[img-utils]", error);

@@ -12,6 +12,10 @@ export interface LoadedImage {
   revoke: string | null;
 }
 
+export const release = ({ revoke }: LoadedImage): void => {
+  if (revoke) URL.revokeObjectURL(revoke);
+};
+
 /** Loads a file or an address into an image element, which shows a photo the way up that its camera noted. */
 export async function loadElement(source: PictureSource | null | undefined): Promise<LoadedImage> {
   try {

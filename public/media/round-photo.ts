@@ -1,7 +1,7 @@
 import { html, render } from "lit-html";
 import { closeSheet, openSheet } from "../common/sheets.ts";
 import { usablePhoto } from "./heic.ts";
-import { encodeJpeg, loadElement } from "./picture.ts";
+import { encodeJpeg, type LoadedImage, loadElement, release } from "./picture.ts";
 import { drawSquarePhoto, type TransformEditor, transformEditor } from "./transform/editor.ts";
 import type { Size } from "./transform/placement.ts";
 
@@ -49,7 +49,7 @@ export async function editRoundPhoto(file: File, choice: RoundPhotoChoice): Prom
 
 async function showEditor(root: HTMLElement, file: File, choice: RoundPhotoChoice): Promise<void> {
   let editor: TransformEditor | null = null;
-  let address: string | null = null;
+  let loaded: LoadedImage | null = null;
   const confirm = () => {
     try {
       if (!editor) throw new Error("image not ready");
@@ -74,16 +74,15 @@ async function showEditor(root: HTMLElement, file: File, choice: RoundPhotoChoic
     root,
   );
   const stage = root.querySelector<HTMLElement>("#cpeStage")!;
-  const release = () => address && URL.revokeObjectURL(address);
   openSheet(root, () => {
     editor?.stop();
-    release();
+    if (loaded) release(loaded);
     root.remove();
   });
   try {
-    const { img, revoke } = await loadElement(file);
-    address = revoke;
-    if (!root.isConnected) return void release();
+    loaded = await loadElement(file);
+    if (!root.isConnected) return release(loaded);
+    const { img } = loaded;
     const guide = document.createElement("i");
     guide.className = "round-guide";
     img.id = "cpeImg";
