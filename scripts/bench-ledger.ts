@@ -8,12 +8,10 @@ const RUNS = 15;
 
 /** What the ledger's steps take on the full store, beside the bare writing of the keys that they change. */
 export function benchLedger(): void {
-  const { customers, ...records } = fullStore();
-  seed();
+  const store = fullStore();
+  const { customers } = store;
+  seed(store);
   phone.limit = Number.POSITIVE_INFINITY;
-  for (const [key, value] of Object.entries({ customers, ...records })) {
-    phone.setItem(key, typeof value === "string" ? value : JSON.stringify(value));
-  }
   const write = (...keys: string[]) => {
     for (const key of keys) AppDB.setSync(key, AppDB.get(key));
   };
