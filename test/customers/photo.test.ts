@@ -3,29 +3,11 @@ import { readFile } from "node:fs/promises";
 import { test } from "node:test";
 import type { Page } from "playwright-core";
 import { open, useBrowser } from "../browser.ts";
+import { load } from "../media/modules.ts";
 
 useBrowser();
 
-/** Size of a stored photo, and its colours at points given as shares of its sides. */
-const seen = (page: Page, photo: string, points: [number, number][]) =>
-  page.evaluate(
-    async ([photo, points]) => {
-      const img = new Image();
-      img.src = photo;
-      await img.decode();
-      const canvas = document.createElement("canvas");
-      canvas.width = img.width;
-      canvas.height = img.height;
-      const drawing = canvas.getContext("2d")!;
-      drawing.drawImage(img, 0, 0);
-      const colours = points.map(([x, y]) => {
-        const [r, g, b] = drawing.getImageData(x * img.width, y * img.height, 1, 1).data;
-        return r! > 200 && g! > 200 && b! > 200 ? "white" : r! > 200 ? "red" : "other";
-      });
-      return { size: [img.width, img.height], colours };
-    },
-    [photo, points] as const,
-  );
+declare const window: any;
 
 const choose = async (page: Page, name: string, mimeType: string, buffer: Buffer) => {
   const chooser = page.waitForEvent("filechooser");
@@ -40,15 +22,8 @@ test("a photo is framed, kept with the customer, shown large and removed", async
   await page.click("#customerAvatar");
   assert.equal(await page.locator("#customerPhotoFullscreen.open").count(), 0, "nothing to show yet");
 
-  const red = await page.evaluate(() => {
-    const canvas = document.createElement("canvas");
-    canvas.width = 400;
-    canvas.height = 400;
-    const drawing = canvas.getContext("2d")!;
-    drawing.fillStyle = "#f00";
-    drawing.fillRect(0, 0, 200, 400);
-    return canvas.toDataURL("image/png").split(",")[1]!;
-  });
+  await load(page);
+  const red = await page.evaluate(() => window.striped(400, 400, ["#f00", null]).split(",")[1]);
   await choose(page, "a.png", "image/png", Buffer.from(red, "base64"));
   await page.waitForSelector("#cpeImg");
   const stage = (await page.locator("#cpeStage").boundingBox())!;
@@ -64,11 +39,7 @@ test("a photo is framed, kept with the customer, shown large and removed", async
   const [{ image }] = await stored<any[]>("customers");
   const side = Math.round(stage.width * 2);
   assert.deepEqual(
-    await seen(page, image, [
-      [0.1, 0.5],
-      [0.7, 0.5],
-      [0.9, 0.5],
-    ]),
+    await page.evaluate((photo) => window.seen(photo, [0.1, 0.5], [0.7, 0.5], [0.9, 0.5]), image),
     {
       size: [side, side],
       colours: ["white", "red", "white"],

@@ -15,9 +15,9 @@ const canvasOf = (width: number, height: number, colours: (string | null)[]) => 
 Object.assign(window, {
   // the test runner marks inner functions with this
   __name: (value: unknown) => value,
-  /** A PNG of upright stripes, from the left; null leaves a stripe transparent. */
-  striped: (width: number, height: number, colours: (string | null)[]) =>
-    canvasOf(width, height, colours).toDataURL("image/png"),
+  /** A picture of upright stripes, from the left; null leaves a stripe transparent. */
+  striped: (width: number, height: number, colours: (string | null)[], type = "image/png") =>
+    canvasOf(width, height, colours).toDataURL(type),
   /** A picture that hardly compresses. */
   noise: (width: number, height: number) => {
     const canvas = canvasOf(width, height, []);
@@ -42,7 +42,7 @@ Object.assign(window, {
     drawing.drawImage(img, 0, 0);
     const colours = points.map(([x, y]) => {
       const [r, g, b] = drawing.getImageData(x * canvas.width, y * canvas.height, 1, 1).data;
-      const bits = [r!, g!, b!].map((part) => (part > 127 ? 1 : 0)).join("");
+      const bits = [r!, g!, b!].map((part) => (part > 200 ? 1 : part > 127 ? "?" : 0)).join("");
       return { "000": "black", "100": "red", "010": "green", "001": "blue", "111": "white" }[bits] ?? bits;
     });
     return { size: [canvas.width, canvas.height], colours };

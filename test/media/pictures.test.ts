@@ -15,15 +15,7 @@ test("a picture becomes a small upright JPEG on white, never enlarged", async ()
     const { striped, fileOf, seen, noise, compressImageFile, compressImageToLimit } = window;
     const transparent = await fileOf(striped(300, 200, ["#f00", null]), "a.png", "image/png");
     // the camera held upright: the sensor's picture lies on its side, the note says how to turn it
-    const canvas = document.createElement("canvas");
-    canvas.width = 400;
-    canvas.height = 200;
-    const drawing = canvas.getContext("2d")!;
-    drawing.fillStyle = "#f00";
-    drawing.fillRect(0, 0, 200, 200);
-    drawing.fillStyle = "#00f";
-    drawing.fillRect(200, 0, 200, 200);
-    const jpeg = new Uint8Array(await (await fetch(canvas.toDataURL("image/jpeg"))).arrayBuffer());
+    const jpeg = await fileOf(striped(400, 200, ["#f00", "#00f"], "image/jpeg"), "b.jpg", "image/jpeg");
     const turned = [0xff, 0xe1, 0, 34, 69, 120, 105, 102, 0, 0, 77, 77, 0, 42, 0, 0, 0, 8];
     turned.push(0, 1, 1, 18, 0, 3, 0, 0, 0, 1, 0, 6, 0, 0, 0, 0, 0, 0);
     const photo = new File([jpeg.slice(0, 2), new Uint8Array(turned), jpeg.slice(2)], "b.jpg");

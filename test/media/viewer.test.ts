@@ -39,7 +39,7 @@ test("the viewer turns the list to the chosen item, walks round, and shows store
   const { page, dialogs } = await open("app");
   await load(page, "media-viewer");
   await page.evaluate(async (picture) => {
-    const { mediaId } = { mediaId: (await window.PelmaroMedia.putDataUrl(picture)).id };
+    const { id: mediaId } = await window.PelmaroMedia.putDataUrl(picture);
     window.openMediaList(
       [
         { dataUrl: picture, name: "<b>one" },
