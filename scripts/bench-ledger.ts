@@ -1,6 +1,6 @@
 import type { Job } from "../public/common/records.ts";
-import { Accounting } from "../public/core/accounting.ts";
 import { AppDB } from "../public/core/db.ts";
+import { Accounting } from "../public/core/ledger/accounting.ts";
 import { fullStore } from "../test/full-store.ts";
 import { phone, seed } from "../test/store.ts";
 

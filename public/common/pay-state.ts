@@ -1,4 +1,3 @@
-import { html, type TemplateResult } from "lit-html";
 import { TOLERANCE } from "./money.ts";
 import type { PayStatus } from "./records.ts";
 
@@ -7,9 +6,6 @@ export interface State {
   label: string;
   cls: string;
 }
-
-export const badge = ({ label, cls }: State, title = ""): TemplateResult =>
-  html`<span class="status-badge ${cls}" title=${title}>${label}</span>`;
 
 /** How far a job or an invoice is paid; "none" where it has no amount. */
 export type PayState = PayStatus | "none";
@@ -21,8 +17,6 @@ export const PAY_STATES: Record<PayState, State> = {
   partial: { label: "پرداخت جزئی", cls: "st-progress" },
   unpaid: { label: "پرداختنشده", cls: "inv-overdue" },
 };
-
-export const payBadge = (state: State): TemplateResult => badge(state, "وضعیت پرداخت");
 
 export function payStateOf(total: number, paid: number, discount: number): PayStatus {
   if (total > 0 && paid + discount >= total - TOLERANCE) {

@@ -369,3 +369,10 @@ export interface InvoiceDraftRow {
   fromWage?: boolean;
   itemId?: string;
 }
+
+/** Attachments that a form gathers before its record is stored. */
+export interface Gathered {
+  media: MediaItem[];
+  /** How many are still being prepared: saving waits for them. */
+  pending: number;
+}

@@ -1,9 +1,9 @@
 import { html } from "lit-html";
 import { live } from "lit-html/directives/live.js";
-import { byId, isTicked } from "../common/dom.ts";
-import { portionedList } from "../common/portions.ts";
-import { closeSheet, openSheet } from "../common/sheets.ts";
-import type { Contact } from "./vcard.ts";
+import type { Contact } from "../core/customers/vcard.ts";
+import { byId, isTicked } from "../ui/dom.ts";
+import { portionedList } from "../ui/portions.ts";
+import { closeSheet, openSheet } from "../ui/sheets.ts";
 
 /** The sheet in which the user chooses contacts to add. */
 

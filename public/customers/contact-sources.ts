@@ -1,5 +1,5 @@
 import { type PhoneContact, phonePlugins } from "../common/phone.ts";
-import { type Contact, NO_NAME, withoutSpaces } from "./vcard.ts";
+import { type Contact, NO_NAME, withoutSpaces } from "../core/customers/vcard.ts";
 
 /** The phone's address book, by whichever way this phone offers it. */
 

@@ -1,12 +1,12 @@
-import { byId } from "../common/dom.ts";
 import { downloadText } from "../common/download.ts";
 import type { Customer } from "../common/records.ts";
+import { customers } from "../core/customers/customers.ts";
+import { saveCustomers } from "../core/customers/save.ts";
+import { addContacts, buildVCard, type Contact, readVCards } from "../core/customers/vcard.ts";
 import { NativeIO } from "../media/native-io.ts";
+import { byId } from "../ui/dom.ts";
 import { showContactPicker } from "./contact-picker.ts";
 import { readPhoneContacts } from "./contact-sources.ts";
-import { customers } from "./lookup.ts";
-import { saveCustomers } from "./save.ts";
-import { addContacts, buildVCard, type Contact, readVCards } from "./vcard.ts";
 
 /** Customers in from the phone's contacts and vCard files, and out as vCard files. */
 

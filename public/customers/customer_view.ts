@@ -1,6 +1,6 @@
-import { byId } from "../common/dom.ts";
 import { publish } from "../common/publish.ts";
-import "../core/app-mode.ts";
+import { byId } from "../ui/dom.ts";
+import "../shell/app-mode.ts";
 import { openPage } from "../shell/pages.ts";
 import { startScreen } from "../shell/screen.ts";
 import { callCustomer, editCustomer, renderHeader } from "./profile/header.ts";

@@ -1,9 +1,9 @@
-import { byId } from "../common/dom.ts";
 import { takeText } from "../common/texts.ts";
-import "../core/app-mode.ts";
+import { byId } from "../ui/dom.ts";
+import "../shell/app-mode.ts";
+import { customers, giveCustomersIds } from "../core/customers/customers.ts";
 import { startScreen } from "../shell/screen.ts";
 import { bindList, loadCustomers, loadSheets } from "./list.ts";
-import { customers, giveCustomersIds } from "./lookup.ts";
 
 startScreen(() => {
   giveCustomersIds();

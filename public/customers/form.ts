@@ -1,13 +1,13 @@
 import { html, render } from "lit-html";
 import { live } from "lit-html/directives/live.js";
-import { byId, typedIn } from "../common/dom.ts";
 import { newId, takenIn } from "../common/ids.ts";
 import type { Customer } from "../common/records.ts";
-import { closeSheet, openSheet } from "../common/sheets.ts";
-import { customerPosition, customers, getCustomerPhonesArr } from "./lookup.ts";
+import { customerPosition, customers, getCustomerPhonesArr } from "../core/customers/customers.ts";
+import { saveCustomers } from "../core/customers/save.ts";
+import { withoutSpaces } from "../core/customers/vcard.ts";
+import { byId, typedIn } from "../ui/dom.ts";
+import { closeSheet, openSheet } from "../ui/sheets.ts";
 import { bindPhoto, pendingPhoto, showPhoto } from "./photo-editor.ts";
-import { saveCustomers } from "./save.ts";
-import { withoutSpaces } from "./vcard.ts";
 
 /** The form for a new customer and for editing one. */
 

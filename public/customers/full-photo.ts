@@ -1,6 +1,6 @@
 import { html, nothing, render } from "lit-html";
-import { byId } from "../common/dom.ts";
-import { closeSheet, openSheet } from "../common/sheets.ts";
+import { byId } from "../ui/dom.ts";
+import { closeSheet, openSheet } from "../ui/sheets.ts";
 
 /** Shows a customer's photo over the whole screen, in a layer that the page has for it. */
 export function showFullPhoto(id: string, photo: string, alt: string): void {

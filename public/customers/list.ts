@@ -1,16 +1,16 @@
 import { html, nothing, type TemplateResult } from "lit-html";
-import { byId } from "../common/dom.ts";
 import { latinDigits } from "../common/money.ts";
 import { pictureAddress } from "../common/picture-address.ts";
-import { recordList } from "../common/record-list.ts";
 import type { Customer } from "../common/records.ts";
 import { handOver } from "../common/texts.ts";
+import { customers, sortCustomers } from "../core/customers/customers.ts";
+import { saveCustomers } from "../core/customers/save.ts";
 import { AppDB } from "../core/db.ts";
-import { placeContextMenu } from "../shell/context-menu.ts";
+import { callNumber } from "../shell/links.ts";
 import { openPage } from "../shell/pages.ts";
-import { customers, sortCustomers } from "./lookup.ts";
-import { callNumber } from "./open.ts";
-import { saveCustomers } from "./save.ts";
+import { placeContextMenu } from "../ui/context-menu.ts";
+import { byId } from "../ui/dom.ts";
+import { recordList } from "../ui/record-list.ts";
 
 /** The list of all customers: its rows, the long-press menu, and selecting several. */
 

@@ -1,7 +1,7 @@
-import { byId } from "../common/dom.ts";
 import { pictureAddress } from "../common/picture-address.ts";
 import { editRoundPhoto } from "../media/round-photo.ts";
 import { fitScale } from "../media/transform/placement.ts";
+import { byId } from "../ui/dom.ts";
 import { showFullPhoto } from "./full-photo.ts";
 
 /** The form's photo: what it shows, what a save will store, and how the user picks and frames a new one. */

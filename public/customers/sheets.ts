@@ -1,3 +1,3 @@
-export { AppTrash } from "../core/trash.ts";
+export { AppTrash } from "../core/trash/trash.ts";
 export { bindContacts, exportAllVCard, exportSelectedVCard, importFromContacts } from "./contacts.ts";
 export { bindForm, editCustomer, openNewCustomer } from "./form.ts";

@@ -1,7 +1,7 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { type Recording, startRecording } from "../common/recorder.ts";
-import type { MediaItem } from "../common/records.ts";
-import { adding, attachmentRows, type Gathered, sizeText } from "../media/attachments.ts";
+import type { Gathered, MediaItem } from "../common/records.ts";
+import { adding, attachmentRows, sizeText } from "../media/attachments.ts";
 import { chooseFile } from "../media/choose-file.ts";
 import { readMediaFile, takeInPicture } from "../media/img-utils.ts";
 import { pickAppPhoto } from "../media/pelmaro-images.ts";

@@ -1,6 +1,6 @@
 import { html, type TemplateResult } from "lit-html";
 import { live } from "lit-html/directives/live.js";
-import { typedIn } from "../common/dom.ts";
+import { typedIn } from "../ui/dom.ts";
 
 export type ChecklistItem = { text: string; done: boolean };
 

@@ -1,15 +1,9 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { live } from "lit-html/directives/live.js";
-import { typedIn } from "../common/dom.ts";
 import type { Customer } from "../common/records.ts";
-import { findCustomerByPhone, suggestCustomers } from "../customers/lookup.ts";
-
-/** Name and phone of a job's customer, with the known customers offered under the name. */
-export interface CustomerFields {
-  customerName: string;
-  customerPhone: string;
-  pickedId: string | null;
-}
+import { findCustomerByPhone, suggestCustomers } from "../core/customers/customers.ts";
+import type { CustomerFields } from "../core/jobs/job-customer.ts";
+import { typedIn } from "../ui/dom.ts";
 
 export interface CustomerFieldsState {
   offered: Customer[];

@@ -1,15 +1,15 @@
 import { html, type TemplateResult } from "lit-html";
 import { live } from "lit-html/directives/live.js";
-import { dateSelects, fillDateSelects, readDateSelects } from "../common/date-picker.ts";
-import { typedIn } from "../common/dom.ts";
 import { todayLocal } from "../common/jalali.ts";
 import { hasWebPosition, webPosition } from "../common/position.ts";
 import type { Job } from "../common/records.ts";
-import { drawnSheet } from "../shell/drawn-sheet.ts";
-import { type CustomerFields, customerFields, noSuggestions } from "./customer-fields.ts";
-import { giveJobCustomer } from "./job-customer.ts";
+import { type CustomerFields, giveJobCustomer } from "../core/jobs/job-customer.ts";
+import { customerOf, jobPosition, OFFERED, type OfferedStatus, STATUSES } from "../core/jobs/record.ts";
+import { dateSelects, fillDateSelects, readDateSelects } from "../ui/date-picker.ts";
+import { typedIn } from "../ui/dom.ts";
+import { drawnSheet } from "../ui/drawn-sheet.ts";
+import { customerFields, noSuggestions } from "./customer-fields.ts";
 import { positionText } from "./location.ts";
-import { customerOf, jobPosition, OFFERED, type OfferedStatus, STATUSES } from "./record.ts";
 import { changeProfileJob, profileJob } from "./screen-state.ts";
 
 /** The small sheets of the profile. Each writes the job at once. */

@@ -1,9 +1,12 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { formatIsoFa } from "../common/jalali.ts";
-import { payBadge } from "../common/pay-state.ts";
 import type { Job } from "../common/records.ts";
-import { tenths } from "../workers/attendance.ts";
-import { workerNames } from "../workers/store.ts";
+import { jobPayState, PAY_BADGES } from "../core/jobs/pay-state.ts";
+import { displayCustomer, statusLook } from "../core/jobs/record.ts";
+import { type Attendance, attendanceOf, plannedSpanDays } from "../core/jobs/workdays.ts";
+import { tenths } from "../core/workers/attendance.ts";
+import { workerNames } from "../core/workers/store.ts";
+import { payBadge } from "../ui/badge.ts";
 import {
   openJobEditAddress,
   openJobEditCustomer,
@@ -11,9 +14,6 @@ import {
   openJobEditStatus,
 } from "./edit-sheets.ts";
 import { addressCard } from "./location.ts";
-import { jobPayState, PAY_BADGES } from "./pay-state.ts";
-import { displayCustomer, statusLook } from "./record.ts";
-import { type Attendance, attendanceOf, plannedSpanDays } from "./workdays.ts";
 
 const UNKNOWN = "نامعلوم";
 

@@ -1,15 +1,15 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { live } from "lit-html/directives/live.js";
 import { ref } from "lit-html/directives/ref.js";
-import { typedIn } from "../common/dom.ts";
 import { faDigits, parseNumber, shownAmount, toman } from "../common/money.ts";
 import type { Job, Worker } from "../common/records.ts";
-import { tenths } from "../workers/attendance.ts";
-import { loadWorkersList } from "../workers/store.ts";
-import { formatMoney } from "./record.ts";
+import { formatMoney } from "../core/jobs/record.ts";
+import { fixedPayOf, jobWorkerCosts, setFixedPay } from "../core/jobs/workers-pay.ts";
+import { byTheHour, type WorkerRow, type WorklogForm } from "../core/jobs/worklog-rows.ts";
+import { tenths } from "../core/workers/attendance.ts";
+import { loadWorkersList } from "../core/workers/store.ts";
+import { typedIn } from "../ui/dom.ts";
 import { changeProfileJob, keepMoneyAction, profileJob, redraw } from "./screen-state.ts";
-import { fixedPayOf, jobWorkerCosts, setFixedPay } from "./workers-pay.ts";
-import { byTheHour, type WorkerRow, type WorklogForm } from "./worklog-rows.ts";
 
 /** The end of a ticked worker's row: one amount for the whole job, stored without logging a day. */
 export function fixedPayArea(job: Job, worker: Worker, row: WorkerRow, form: WorklogForm): TemplateResult {

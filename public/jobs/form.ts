@@ -1,20 +1,20 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { live } from "lit-html/directives/live.js";
-import { radio } from "../common/choice.ts";
-import { dateField, fillDateSelects, readDateSelects } from "../common/date-picker.ts";
-import { typedIn } from "../common/dom.ts";
 import { todayLocal } from "../common/jalali.ts";
 import { formatNumber } from "../common/money.ts";
 import type { Customer } from "../common/records.ts";
 import { getText, takeText } from "../common/texts.ts";
-import { findCustomer } from "../customers/lookup.ts";
-import { drawnSheet } from "../shell/drawn-sheet.ts";
+import { findCustomer } from "../core/customers/customers.ts";
+import { emptyDraft, type JobDraft, phoneOwnerInTheWay, storeNewJob } from "../core/jobs/new-job.ts";
+import { OFFERED, type OfferedStatus, STATUSES } from "../core/jobs/record.ts";
+import { radio } from "../ui/choice.ts";
+import { dateField, fillDateSelects, readDateSelects } from "../ui/date-picker.ts";
+import { typedIn } from "../ui/dom.ts";
+import { drawnSheet } from "../ui/drawn-sheet.ts";
 import { attachmentFields, attachmentsPending, dropRecording } from "./attachments.ts";
 import { checklistEditor } from "./checklist.ts";
 import { customerFields, noSuggestions, pickCustomer } from "./customer-fields.ts";
 import { positionFields } from "./location.ts";
-import { emptyDraft, type JobDraft, phoneOwnerInTheWay, storeNewJob } from "./new-job.ts";
-import { OFFERED, type OfferedStatus, STATUSES } from "./record.ts";
 import { redraw } from "./screen-state.ts";
 
 const START = ["jYear", "jMonth", "jDay"] as const;

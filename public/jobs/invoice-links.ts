@@ -1,20 +1,20 @@
 import { html, type TemplateResult } from "lit-html";
-import { byId } from "../common/dom.ts";
 import { isRealCustomer, sameId } from "../common/ids.ts";
 import { amountOf, faDigits, readNumber } from "../common/money.ts";
 import { newestFirst } from "../common/order.ts";
-import { portionedList } from "../common/portions.ts";
 import type { Invoice, Job } from "../common/records.ts";
 import { handOver } from "../common/texts.ts";
-import { Accounting } from "../core/accounting.ts";
 import { AppDB } from "../core/db.ts";
-import { viewInvoice } from "../invoices/builders/open.ts";
-import { findInvoice } from "../invoices/invoice.ts";
-import { askJobAmount, jobAmountQuestion } from "../invoices/job-amount-sheet.ts";
-import { drawnSheet } from "../shell/drawn-sheet.ts";
+import { findInvoice } from "../core/invoices/invoice.ts";
+import { linkInvoice } from "../core/jobs/job-money.ts";
+import { customerOf, findJob, hasCustomer } from "../core/jobs/record.ts";
+import { Accounting } from "../core/ledger/accounting.ts";
+import { askJobAmount, jobAmountQuestion } from "../sheets/job-amount.ts";
+import { viewInvoice } from "../shell/links.ts";
 import { openPage } from "../shell/pages.ts";
-import { linkInvoice } from "./job-money.ts";
-import { customerOf, findJob, hasCustomer } from "./record.ts";
+import { byId } from "../ui/dom.ts";
+import { drawnSheet } from "../ui/drawn-sheet.ts";
+import { portionedList } from "../ui/portions.ts";
 import { keepMoneyAction, redraw } from "./screen-state.ts";
 
 /** The job menu's entries about invoices. */

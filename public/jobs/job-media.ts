@@ -1,10 +1,10 @@
 import { html, type TemplateResult } from "lit-html";
 import { ref } from "lit-html/directives/ref.js";
 import type { Job, MediaItem } from "../common/records.ts";
+import { changeJob } from "../core/jobs/change.ts";
 import { drawAttachmentStrip, drawAttachments } from "../media/attachments.ts";
 import { chooseFile, type FileChoice } from "../media/choose-file.ts";
 import { readMediaFile } from "../media/img-utils.ts";
-import { changeJob } from "./change.ts";
 import { redraw } from "./screen-state.ts";
 
 /** The attachments of a stored job, in its profile. */

@@ -1,11 +1,11 @@
 import { html, render } from "lit-html";
 import type { Job } from "../common/records.ts";
-import { AppTrash } from "../core/trash.ts";
-import { openCustomer } from "../customers/open.ts";
-import { hideContextMenu, placeContextMenu } from "../shell/context-menu.ts";
+import { findJob, hasCustomer } from "../core/jobs/record.ts";
+import { AppTrash } from "../core/trash/trash.ts";
+import { openCustomer } from "../shell/links.ts";
+import { hideContextMenu, placeContextMenu } from "../ui/context-menu.ts";
 import { INVOICE_ACTIONS } from "./invoice-links.ts";
 import { openJobProfile } from "./profile.ts";
-import { findJob, hasCustomer } from "./record.ts";
 import { redraw } from "./screen-state.ts";
 
 /** What the bottom bar takes, with some air. */

@@ -1,13 +1,13 @@
-import { byId } from "../common/dom.ts";
 import { setText, takeText } from "../common/texts.ts";
-import { giveCustomersIds } from "../customers/lookup.ts";
-import "../core/app-mode.ts";
+import { giveCustomersIds } from "../core/customers/customers.ts";
+import { byId } from "../ui/dom.ts";
+import "../shell/app-mode.ts";
+import { renameOldStatuses } from "../core/jobs/record.ts";
 import { openPage } from "../shell/pages.ts";
 import { startScreen } from "../shell/screen.ts";
 import { startList } from "./list.ts";
 import { isFilter } from "./listing.ts";
 import { loadSheets, openJobProfile, openNewAppointment, openNewJob } from "./on-demand.ts";
-import { renameOldStatuses } from "./record.ts";
 
 startScreen(() => {
   giveCustomersIds();

@@ -1,13 +1,20 @@
 import { html, nothing, type TemplateResult } from "lit-html";
-import { byId } from "../common/dom.ts";
-import { badge, payBadge } from "../common/pay-state.ts";
-import { recordList } from "../common/record-list.ts";
 import type { Job } from "../common/records.ts";
 import { AppDB } from "../core/db.ts";
+import { jobPayState, PAY_BADGES } from "../core/jobs/pay-state.ts";
+import {
+  displayCustomer,
+  displayJobDate,
+  jobBg,
+  jobPhone,
+  jobPrice,
+  statusLook,
+} from "../core/jobs/record.ts";
+import { badge, payBadge } from "../ui/badge.ts";
+import { byId } from "../ui/dom.ts";
+import { recordList } from "../ui/record-list.ts";
 import { FILTERS, type JobFilter, listedJobs, matchesSearch, SORTS } from "./listing.ts";
 import { openJobMenu, openJobProfile } from "./on-demand.ts";
-import { jobPayState, PAY_BADGES } from "./pay-state.ts";
-import { displayCustomer, displayJobDate, jobBg, jobPhone, jobPrice, statusLook } from "./record.ts";
 import { redraw } from "./screen-state.ts";
 
 /** Binds the list's controls and draws it. */

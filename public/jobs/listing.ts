@@ -2,7 +2,7 @@ import { todayLocal } from "../common/jalali.ts";
 import { compare } from "../common/order.ts";
 import type { Job } from "../common/records.ts";
 import { AppDB } from "../core/db.ts";
-import { displayCustomer } from "./record.ts";
+import { displayCustomer } from "../core/jobs/record.ts";
 
 export const FILTERS = {
   all: "همه",

@@ -2,7 +2,7 @@ import { html, nothing, type TemplateResult } from "lit-html";
 import { currentPosition } from "../common/position.ts";
 import type { Job } from "../common/records.ts";
 import { getText } from "../common/texts.ts";
-import { jobPosition } from "./record.ts";
+import { jobPosition } from "../core/jobs/record.ts";
 
 type Place = Pick<Job, "lat" | "lng">;
 

@@ -2,12 +2,12 @@ import { html, type TemplateResult } from "lit-html";
 import { formatJalali, todayLocal } from "../common/jalali.ts";
 import { amountOf } from "../common/money.ts";
 import type { Payment } from "../common/records.ts";
-import { openDocumentPayment } from "../customers/document-payment.ts";
-import { methodLabel, partsOnJob, paymentsOfJob, removePayment } from "../customers/payments.ts";
-import { drawnSheet } from "../shell/drawn-sheet.ts";
-import { storeJobPayment } from "./job-money.ts";
-import { jobPaySummary } from "./pay-state.ts";
-import { formatMoney, isAppointment } from "./record.ts";
+import { storeJobPayment } from "../core/jobs/job-money.ts";
+import { jobPaySummary } from "../core/jobs/pay-state.ts";
+import { formatMoney, isAppointment } from "../core/jobs/record.ts";
+import { methodLabel, partsOnJob, paymentsOfJob, removePayment } from "../core/receipts.ts";
+import { openDocumentPayment } from "../sheets/payment.ts";
+import { drawnSheet } from "../ui/drawn-sheet.ts";
 import { keepMoneyAction, profileJob, redraw } from "./screen-state.ts";
 
 /** The payments of the profile's job: their list, and the form that takes or changes one. */

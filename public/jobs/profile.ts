@@ -2,13 +2,13 @@ import { html, nothing, type TemplateResult } from "lit-html";
 import { live } from "lit-html/directives/live.js";
 import { todayLocal } from "../common/jalali.ts";
 import type { Job } from "../common/records.ts";
-import { drawnSheet } from "../shell/drawn-sheet.ts";
+import { displayCustomer, findJob, isAppointment, jobPrice } from "../core/jobs/record.ts";
+import { drawnSheet } from "../ui/drawn-sheet.ts";
 import type { ChecklistItem } from "./checklist.ts";
 import { attendanceStats, jobFacts } from "./facts.ts";
 import { workersCost } from "./fixed-pay.ts";
 import { invoiceLinks } from "./invoice-links.ts";
 import { mediaSection, mediaStrip } from "./job-media.ts";
-import { displayCustomer, findJob, isAppointment, jobPrice } from "./record.ts";
 import {
   changeProfileJob,
   endProfile,

@@ -1,6 +1,6 @@
 import type { Job } from "../common/records.ts";
-import { changeJob } from "./change.ts";
-import { findJob } from "./record.ts";
+import { changeJob } from "../core/jobs/change.ts";
+import { findJob } from "../core/jobs/record.ts";
 
 /** What the parts of the jobs screen share: the job open in the profile, and how to draw the screen anew. */
 

@@ -1,15 +1,16 @@
 import { html, type TemplateResult } from "lit-html";
-import { radio } from "../common/choice.ts";
 import { amountOf, readAmount, shownAmount } from "../common/money.ts";
-import { PAY_STATES, payBadge } from "../common/pay-state.ts";
+import { PAY_STATES } from "../common/pay-state.ts";
 import type { Job } from "../common/records.ts";
-import { drawnSheet } from "../shell/drawn-sheet.ts";
-import { forgiveRemainder } from "./job-money.ts";
-import { jobPaySummary } from "./pay-state.ts";
+import { forgiveRemainder } from "../core/jobs/job-money.ts";
+import { jobPaySummary } from "../core/jobs/pay-state.ts";
+import { formatMoney, isAppointment } from "../core/jobs/record.ts";
+import { jobWorkersTotal } from "../core/jobs/workers-pay.ts";
+import { payBadge } from "../ui/badge.ts";
+import { radio } from "../ui/choice.ts";
+import { drawnSheet } from "../ui/drawn-sheet.ts";
 import { openJobPaymentForm, openJobPaymentsList } from "./payment-sheets.ts";
-import { formatMoney, isAppointment } from "./record.ts";
 import { changeProfileJob, keepMoneyAction, profileJob, redraw } from "./screen-state.ts";
-import { jobWorkersTotal } from "./workers-pay.ts";
 
 /** What the job charges, what was received, what remains; each sum leads to where it is changed. */
 export function paySummary(job: Job): TemplateResult | null {

@@ -2,7 +2,7 @@ import { html, nothing, render, type TemplateResult } from "lit-html";
 import { keyed } from "lit-html/directives/keyed.js";
 import { ref } from "lit-html/directives/ref.js";
 import { unsafeHTML } from "lit-html/directives/unsafe-html.js";
-import type { MediaItem } from "../common/records.ts";
+import type { Gathered, MediaItem } from "../common/records.ts";
 import { hydrateMediaThumbs, mediaThumbHtml, openMediaList, openMediaViewer } from "./media-viewer.ts";
 
 export interface AttachmentChoice {
@@ -55,13 +55,6 @@ export function drawAttachmentStrip(
       @click=${() => open(items, index, true)}>${thumb(item, size)}</button>`;
   render(items.length ? html`<div class="mv-list">${items.map(tile)}</div>` : nothing, element);
   void hydrateMediaThumbs(element);
-}
-
-/** Attachments that a form gathers before its record is stored. */
-export interface Gathered {
-  media: MediaItem[];
-  /** How many are still being prepared: saving waits for them. */
-  pending: number;
 }
 
 /** The action of a button that adds one; `take` answers null when there is none to add. */

@@ -2,11 +2,11 @@ import { html, type TemplateResult } from "lit-html";
 import { copyText } from "../common/clipboard.ts";
 import { downloadText } from "../common/download.ts";
 import { messageOf } from "../common/errors.ts";
-import { openPanel } from "../common/panel.ts";
 import { phonePlugins } from "../common/phone.ts";
 import { publish } from "../common/publish.ts";
-import { closeSheet } from "../common/sheets.ts";
 import { AppDB } from "../core/db.ts";
+import { openPanel } from "../ui/panel.ts";
+import { closeSheet } from "../ui/sheets.ts";
 import { backupFileName, buildPayload, checkBackup, restoreBackup } from "./full-backup.ts";
 import { NativeIO } from "./native-io.ts";
 

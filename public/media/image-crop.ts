@@ -1,6 +1,6 @@
 import { html, render } from "lit-html";
 import { publish } from "../common/publish.ts";
-import { closeSheet, openSheet } from "../common/sheets.ts";
+import { closeSheet, openSheet } from "../ui/sheets.ts";
 import { heicToJpeg, isHeic } from "./heic.ts";
 import { compressImageFile } from "./img-utils.ts";
 import {

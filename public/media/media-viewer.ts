@@ -1,6 +1,6 @@
 import { html, nothing, render } from "lit-html";
 import { publishAll } from "../common/publish.ts";
-import { closeSheet, openSheet } from "../common/sheets.ts";
+import { closeSheet, openSheet } from "../ui/sheets.ts";
 import { PelmaroMedia } from "./media-store.ts";
 
 /** Shows attachments full screen and draws their thumbnails, in whichever of their many forms records hold them. */

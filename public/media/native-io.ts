@@ -1,9 +1,9 @@
 import { html, nothing } from "lit-html";
-import { openPanel } from "../common/panel.ts";
 import { type AppFolder, androidShare, phonePlugins } from "../common/phone.ts";
 import { publish } from "../common/publish.ts";
-import { closeSheet } from "../common/sheets.ts";
 import { AppDB } from "../core/db.ts";
+import { openPanel } from "../ui/panel.ts";
+import { closeSheet } from "../ui/sheets.ts";
 
 /** The pages' one door to the phone's files, its share and print dialogs, and its permissions. */
 

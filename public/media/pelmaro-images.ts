@@ -1,8 +1,8 @@
 import { html, render } from "lit-html";
-import { sheetFrame } from "../common/panel.ts";
 import { phonePlugins } from "../common/phone.ts";
 import { publish } from "../common/publish.ts";
-import { closeSheet, openSheet } from "../common/sheets.ts";
+import { sheetFrame } from "../ui/panel.ts";
+import { closeSheet, openSheet } from "../ui/sheets.ts";
 import { chooseFile, PICTURE_FILES } from "./choose-file.ts";
 import { type FrameShape, ImageCrop } from "./image-crop.ts";
 import { compressImageToLimit } from "./img-utils.ts";

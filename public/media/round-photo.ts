@@ -1,5 +1,5 @@
 import { html, render } from "lit-html";
-import { closeSheet, openSheet } from "../common/sheets.ts";
+import { closeSheet, openSheet } from "../ui/sheets.ts";
 import { usablePhoto } from "./heic.ts";
 import { encodeJpeg, type LoadedImage, loadElement, release } from "./picture.ts";
 import { drawSquarePhoto, type TransformEditor, transformEditor } from "./transform/editor.ts";

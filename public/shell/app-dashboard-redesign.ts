@@ -1,10 +1,10 @@
-import { byId } from "../common/dom.ts";
 import { todayLocal } from "../common/jalali.ts";
 import { amountOf } from "../common/money.ts";
 import { published } from "../common/publish.ts";
 import type { Invoice } from "../common/records.ts";
-import { Accounting } from "../core/accounting.ts";
-import "../core/app-mode.ts";
+import { Accounting } from "../core/ledger/accounting.ts";
+import { byId } from "../ui/dom.ts";
+import "./app-mode.ts";
 import { AppDB } from "../core/db.ts";
 import { markRole } from "./home/role-mark.ts";
 import { hasStatus, jobCounter, jobDay, jobs } from "./home/summary.ts";

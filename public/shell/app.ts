@@ -1,8 +1,8 @@
-import { byId } from "../common/dom.ts";
-import { Accounting } from "../core/accounting.ts";
+import { Accounting } from "../core/ledger/accounting.ts";
 import { startBridgeSync } from "../media/bridge-sync.ts";
-import "../core/app-mode.ts";
-import "../core/trash.ts";
+import { byId } from "../ui/dom.ts";
+import "./app-mode.ts";
+import "../core/trash/trash.ts";
 import { startCalendar } from "./home/calendar-view.ts";
 import { DashTheme } from "./home/dash-theme.ts";
 import { startPager } from "./home/pager.ts";

@@ -1,10 +1,10 @@
 import { phonePlugins } from "../common/phone.ts";
 import { publish } from "../common/publish.ts";
 import type { CatalogFolder } from "../common/records.ts";
-import { closeSheet } from "../common/sheets.ts";
 import { getText, setText, takeText } from "../common/texts.ts";
 import { AppDB } from "../core/db.ts";
-import { hideContextMenu } from "./context-menu.ts";
+import { hideContextMenu } from "../ui/context-menu.ts";
+import { closeSheet } from "../ui/sheets.ts";
 import { currentPage, isShipped } from "./pages.ts";
 import { closeMenu } from "./side-menu.ts";
 

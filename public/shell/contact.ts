@@ -1,5 +1,5 @@
-import { byId } from "../common/dom.ts";
 import { publish } from "../common/publish.ts";
+import { byId } from "../ui/dom.ts";
 import { openPage } from "./pages.ts";
 import { startScreen } from "./screen.ts";
 import { showSupport } from "./support.ts";

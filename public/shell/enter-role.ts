@@ -1,5 +1,5 @@
-import { AppMode } from "../core/app-mode.ts";
 import type { Role } from "../core/role.ts";
+import { AppMode } from "./app-mode.ts";
 import { startScreen } from "./screen.ts";
 
 /** A role page: takes the role and makes way for the home page. Where the build fixes the role it only leads home. */

@@ -1,5 +1,5 @@
-import { byId } from "../common/dom.ts";
-import "../core/app-mode.ts";
+import { byId } from "../ui/dom.ts";
+import "./app-mode.ts";
 import { BackNav } from "./back-nav.ts";
 import { startScreen } from "./screen.ts";
 

@@ -1,10 +1,10 @@
 import { published } from "../common/publish.ts";
 import { startStore } from "../core/db.ts";
-import { startMoneyInputs } from "../core/money-input.ts";
+import { startContextMenu } from "../ui/context-menu.ts";
+import { startMoneyInputs } from "../ui/money-input.ts";
 import { startBackNav } from "./back-nav.ts";
 import { startBottomNav } from "./bottom-nav.ts";
 import { startAssetCache } from "./cache-bust.ts";
-import { startContextMenu } from "./context-menu.ts";
 import "../media/backup.ts";
 import { startNativeIO } from "../media/native-io.ts";
 import { currentPage, PAGES } from "./pages.ts";

@@ -1,6 +1,6 @@
 import { html, render } from "lit-html";
-import { byId } from "../common/dom.ts";
-import { AppTrash, type TrashEntry } from "../core/trash.ts";
+import { AppTrash, type TrashEntry } from "../core/trash/trash.ts";
+import { byId } from "../ui/dom.ts";
 import { BackNav } from "./back-nav.ts";
 import { startScreen } from "./screen.ts";
 

@@ -1,8 +1,8 @@
 import { html, render } from "lit-html";
 import { appBuild } from "../common/app-build.ts";
 import { publish } from "../common/publish.ts";
-import { closeSheet, openSheet } from "../common/sheets.ts";
 import { getText, setText } from "../common/texts.ts";
+import { closeSheet, openSheet } from "../ui/sheets.ts";
 import { currentPage } from "./pages.ts";
 import { ACTIVATE_UPDATE, assetPaths, cacheName, compare, type UpdateManifest } from "./update/versions.ts";
 

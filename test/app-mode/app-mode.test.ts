@@ -1,7 +1,7 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import type { CatalogFolder, ItemComment } from "../../public/common/records.ts";
-import { AppMode } from "../../public/core/app-mode.ts";
+import { AppMode } from "../../public/shell/app-mode.ts";
 import { alerts, phone, seed, stored } from "../store.ts";
 
 const build = (record?: object) => Object.assign(globalThis, { APP_BUILD: record });

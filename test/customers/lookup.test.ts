@@ -8,7 +8,7 @@ import {
   giveCustomersIds,
   sortCustomers,
   suggestCustomers,
-} from "../../public/customers/lookup.ts";
+} from "../../public/core/customers/customers.ts";
 import { phone, seed, stored } from "../store.ts";
 
 const reza = { id: "c_1", name: "رضا احمدی", phone: "0912 111-2233", phones: ["0912 111-2233", "021"] };

@@ -1,6 +1,6 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import { addContacts, buildVCard, readVCards } from "../../public/customers/vcard.ts";
+import { addContacts, buildVCard, readVCards } from "../../public/core/customers/vcard.ts";
 
 test("a card holds only what the customer has, with its signs escaped", () => {
   assert.equal(

@@ -1,7 +1,7 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import type { Invoice, Job } from "../../public/common/records.ts";
-import { Accounting } from "../../public/core/accounting.ts";
+import { Accounting } from "../../public/core/ledger/accounting.ts";
 import {
   activityByDay,
   activityDotClass,

@@ -6,8 +6,8 @@ import {
   classicForm,
   classicRecord,
   classicTotals,
-} from "../../public/invoices/classic.ts";
-import { editableSettings, saveSettings } from "../../public/invoices/edit-settings.ts";
+} from "../../public/core/invoices/classic.ts";
+import { editableSettings, saveSettings } from "../../public/core/invoices/edit-settings.ts";
 import {
   formTotals,
   invoiceDiscount,
@@ -17,8 +17,8 @@ import {
   linesOf,
   storedTotals,
   totalsOf,
-} from "../../public/invoices/invoice.ts";
-import { loadSettings, resolvePayInfo } from "../../public/invoices/settings.ts";
+} from "../../public/core/invoices/invoice.ts";
+import { loadSettings, resolvePayInfo } from "../../public/core/invoices/settings.ts";
 import { seed } from "../store.ts";
 
 const line = (count: number, price: number, more: Partial<InvoiceLine> = {}): InvoiceLine => ({

@@ -1,8 +1,8 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import type { Invoice } from "../../public/common/records.ts";
-import { Accounting } from "../../public/core/accounting.ts";
-import { saveQuickInvoice } from "../../public/invoices/quick.ts";
+import { saveQuickInvoice } from "../../public/core/invoices/quick.ts";
+import { Accounting } from "../../public/core/ledger/accounting.ts";
 import { phone, seed, stored } from "../store.ts";
 
 const reza = { id: "reza", name: "رضا", phone: "" };

@@ -1,8 +1,8 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import type { Invoice, Job, Payment } from "../../public/common/records.ts";
-import { Accounting } from "../../public/core/accounting.ts";
-import { jobQuestion, saveInvoice } from "../../public/invoices/save.ts";
+import { jobQuestion, saveInvoice } from "../../public/core/invoices/save.ts";
+import { Accounting } from "../../public/core/ledger/accounting.ts";
 import { alerts, phone, seed, stored } from "../store.ts";
 
 const customers = [

@@ -1,15 +1,15 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import type { Customer, Job, LedgerEntry } from "../../public/common/records.ts";
-import { Accounting } from "../../public/core/accounting.ts";
-import { changeJob } from "../../public/jobs/change.ts";
-import { ensureCustomerForJob, giveJobCustomer } from "../../public/jobs/job-customer.ts";
+import { changeJob } from "../../public/core/jobs/change.ts";
+import { ensureCustomerForJob, giveJobCustomer } from "../../public/core/jobs/job-customer.ts";
+import { emptyDraft, phoneOwnerInTheWay, storeNewJob } from "../../public/core/jobs/new-job.ts";
+import { jobPayState } from "../../public/core/jobs/pay-state.ts";
+import { displayCustomer, findJob, jobBg, jobPhone, jobPosition } from "../../public/core/jobs/record.ts";
+import { attendanceOf, plannedSpanDays } from "../../public/core/jobs/workdays.ts";
+import { Accounting } from "../../public/core/ledger/accounting.ts";
 import { type JobFilter, listedJobs, matchesSearch } from "../../public/jobs/listing.ts";
 import { jobMapsUrl, jobMapsWeb } from "../../public/jobs/location.ts";
-import { emptyDraft, phoneOwnerInTheWay, storeNewJob } from "../../public/jobs/new-job.ts";
-import { jobPayState } from "../../public/jobs/pay-state.ts";
-import { displayCustomer, findJob, jobBg, jobPhone, jobPosition } from "../../public/jobs/record.ts";
-import { attendanceOf, plannedSpanDays } from "../../public/jobs/workdays.ts";
 import { alerts, phone, seed, stored } from "../store.ts";
 
 const reza = { id: "c_1", name: "رضا", phone: "0912 345-6789" };

@@ -1,12 +1,12 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import type { Customer, Invoice, Job, LedgerEntry, Payment } from "../../public/common/records.ts";
-import { Accounting } from "../../public/core/accounting.ts";
-import { paymentsOfJob, removePayment, savePayment, shareOf } from "../../public/customers/payments.ts";
-import { changeJob } from "../../public/jobs/change.ts";
-import { forgiveRemainder, linkInvoice, storeJobPayment } from "../../public/jobs/job-money.ts";
-import { jobPayState, jobPaySummary } from "../../public/jobs/pay-state.ts";
-import { findJob } from "../../public/jobs/record.ts";
+import { changeJob } from "../../public/core/jobs/change.ts";
+import { forgiveRemainder, linkInvoice, storeJobPayment } from "../../public/core/jobs/job-money.ts";
+import { jobPayState, jobPaySummary } from "../../public/core/jobs/pay-state.ts";
+import { findJob } from "../../public/core/jobs/record.ts";
+import { Accounting } from "../../public/core/ledger/accounting.ts";
+import { paymentsOfJob, removePayment, savePayment, shareOf } from "../../public/core/receipts.ts";
 import { phone, seed, stored } from "../store.ts";
 
 const reza = { id: "reza", name: "رضا", phone: "0912" };

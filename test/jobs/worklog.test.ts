@@ -2,11 +2,16 @@ import assert from "node:assert/strict";
 import { test } from "node:test";
 import type { AttendanceRecord, Job, WorkDayAssignment, Worker } from "../../public/common/records.ts";
 import { AppDB } from "../../public/core/db.ts";
-import { changeJob } from "../../public/jobs/change.ts";
-import { logDay, removeDay } from "../../public/jobs/day-log.ts";
-import { findJob } from "../../public/jobs/record.ts";
-import { estimateAttWage, fixedPayOf, jobWorkerCosts, setFixedPay } from "../../public/jobs/workers-pay.ts";
-import { assignmentOf, WorklogForm } from "../../public/jobs/worklog-rows.ts";
+import { changeJob } from "../../public/core/jobs/change.ts";
+import { logDay, removeDay } from "../../public/core/jobs/day-log.ts";
+import { findJob } from "../../public/core/jobs/record.ts";
+import {
+  estimateAttWage,
+  fixedPayOf,
+  jobWorkerCosts,
+  setFixedPay,
+} from "../../public/core/jobs/workers-pay.ts";
+import { assignmentOf, WorklogForm } from "../../public/core/jobs/worklog-rows.ts";
 import { alerts, phone, seed, stored } from "../store.ts";
 
 const worker = (id: string, fields: Partial<Worker> = {}): Worker => ({ id, name: id, wage: 100, ...fields });

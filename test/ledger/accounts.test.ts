@@ -1,10 +1,10 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import type { Customer, Invoice, Job, LedgerEntry, Payment } from "../../public/common/records.ts";
-import { Accounting } from "../../public/core/accounting.ts";
 import { AppDB } from "../../public/core/db.ts";
-import { AppTrash } from "../../public/core/trash.ts";
-import { changeJob } from "../../public/jobs/change.ts";
+import { changeJob } from "../../public/core/jobs/change.ts";
+import { Accounting } from "../../public/core/ledger/accounting.ts";
+import { AppTrash } from "../../public/core/trash/trash.ts";
 import { alerts, phone, seed, stored } from "../store.ts";
 
 const reza = { id: "c1", name: "رضا" } as Customer;

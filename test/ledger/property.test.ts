@@ -1,9 +1,10 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import type { Customer, Invoice, Job, LedgerEntry, Payment } from "../../public/common/records.ts";
-import { Accounting } from "../../public/core/accounting.ts";
 import { AppDB } from "../../public/core/db.ts";
-import { AppTrash } from "../../public/core/trash.ts";
+import { changeJob } from "../../public/core/jobs/change.ts";
+import { forgiveRemainder, linkInvoice, storeJobPayment } from "../../public/core/jobs/job-money.ts";
+import { Accounting } from "../../public/core/ledger/accounting.ts";
 import {
   editPayment,
   invoicePaidDisc,
@@ -12,10 +13,9 @@ import {
   removePayment,
   savePayment,
   shareOf,
-} from "../../public/customers/payments.ts";
+} from "../../public/core/receipts.ts";
+import { AppTrash } from "../../public/core/trash/trash.ts";
 import { allocationsOf, oldestFirst } from "../../public/customers/profile/allocation.ts";
-import { changeJob } from "../../public/jobs/change.ts";
-import { forgiveRemainder, linkInvoice, storeJobPayment } from "../../public/jobs/job-money.ts";
 import { phone, seed, stored } from "../store.ts";
 
 /** Runs more seeds, or one: LEDGER_SEEDS=2000, LEDGER_SEED=17. */

@@ -1,6 +1,6 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import type { AllocStateEntry } from "../../public/core/accounting.ts";
+import type { AllocStateEntry } from "../../public/core/ledger/accounting.ts";
 import { findExactDebtCover, oldestFirst } from "../../public/customers/profile/allocation.ts";
 
 const lines = (...remains: number[]): AllocStateEntry[] =>

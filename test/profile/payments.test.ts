@@ -1,8 +1,7 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import type { Invoice, Job, LedgerEntry, Payment } from "../../public/common/records.ts";
-import { Accounting } from "../../public/core/accounting.ts";
-import { AppTrash } from "../../public/core/trash.ts";
+import { Accounting } from "../../public/core/ledger/accounting.ts";
 import {
   editPayment,
   paymentsOfJob,
@@ -10,7 +9,8 @@ import {
   removePayment,
   savePayment,
   shareOf,
-} from "../../public/customers/payments.ts";
+} from "../../public/core/receipts.ts";
+import { AppTrash } from "../../public/core/trash/trash.ts";
 import { phone, seed, stored } from "../store.ts";
 
 const reza = { id: "reza", name: "رضا" };

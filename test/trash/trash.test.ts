@@ -1,9 +1,9 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import type { CatalogFolder, LedgerEntry } from "../../public/common/records.ts";
-import { Accounting } from "../../public/core/accounting.ts";
 import { AppDB } from "../../public/core/db.ts";
-import { AppTrash, type TrashEntry } from "../../public/core/trash.ts";
+import { Accounting } from "../../public/core/ledger/accounting.ts";
+import { AppTrash, type TrashEntry } from "../../public/core/trash/trash.ts";
 import { alerts, phone, seed, stored } from "../store.ts";
 
 const HOUR = 3_600_000;

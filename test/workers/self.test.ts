@@ -1,7 +1,7 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import type { Worker } from "../../public/common/records.ts";
-import { syncSelfWorkerFromProfile } from "../../public/workers/self.ts";
+import { syncSelfWorkerFromProfile } from "../../public/core/workers/self.ts";
 import { phone, seed, stored } from "../store.ts";
 
 test("the user's worker follows the profile", () => {

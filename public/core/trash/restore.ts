@@ -8,9 +8,9 @@ import type {
   Payment,
   Worker,
 } from "../../common/records.ts";
-import { Accounting } from "../accounting.ts";
 import { spaceKey } from "../catalogue/spaces.ts";
 import { AppDB } from "../db.ts";
+import { Accounting } from "../ledger/accounting.ts";
 import { get, isReadable, stored, type TrashEntry, type TrashPayload, WORKER_KEYS } from "./entries.ts";
 import { reviveRows } from "./ledger-rows.ts";
 

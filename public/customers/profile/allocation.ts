@@ -1,5 +1,5 @@
 import type { PaymentAllocation } from "../../common/records.ts";
-import type { AllocStateEntry } from "../../core/accounting.ts";
+import type { AllocStateEntry } from "../../core/ledger/accounting.ts";
 
 /** How a receipt is spread over the customer's open lines. The lines come oldest first, none of them ticked. */
 

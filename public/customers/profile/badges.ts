@@ -1,9 +1,10 @@
 import { own } from "../../common/own.ts";
-import { badge, PAY_STATES, payBadge, type State } from "../../common/pay-state.ts";
+import { PAY_STATES, type State } from "../../common/pay-state.ts";
 import type { Invoice, Job } from "../../common/records.ts";
-import { Accounting } from "../../core/accounting.ts";
-import { DUE_STATES, standingOf } from "../../invoices/standing.ts";
-import { jobPayState, PAY_BADGES } from "../../jobs/pay-state.ts";
+import { DUE_STATES, standingOf } from "../../core/invoices/standing.ts";
+import { jobPayState, PAY_BADGES } from "../../core/jobs/pay-state.ts";
+import { Accounting } from "../../core/ledger/accounting.ts";
+import { badge, payBadge } from "../../ui/badge.ts";
 
 /** The names and marks of the profile's invoices and jobs. */
 

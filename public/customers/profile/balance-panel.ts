@@ -2,7 +2,7 @@ import { html } from "lit-html";
 import { formatDate, todayUtc } from "../../common/jalali.ts";
 import { toman } from "../../common/money.ts";
 import { newestFirst } from "../../common/order.ts";
-import { Accounting, type ChargeLine } from "../../core/accounting.ts";
+import { Accounting, type ChargeLine } from "../../core/ledger/accounting.ts";
 import { editChargeItem } from "./charges-panel.ts";
 import { calcFinance, customer, refresh } from "./page.ts";
 import { showPanel } from "./panel.ts";

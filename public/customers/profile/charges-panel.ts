@@ -3,11 +3,11 @@ import { formatDate } from "../../common/jalali.ts";
 import { amountOf, faDigits, toman } from "../../common/money.ts";
 import { newestFirst } from "../../common/order.ts";
 import type { Invoice, Job } from "../../common/records.ts";
-import { closeSheet } from "../../common/sheets.ts";
-import { Accounting, type DocumentType } from "../../core/accounting.ts";
-import { editInvoice } from "../../invoices/builders/open.ts";
+import { Accounting, type DocumentType } from "../../core/ledger/accounting.ts";
+import { editInvoice, showJobDetail } from "../../shell/links.ts";
+import { closeSheet } from "../../ui/sheets.ts";
 import { invoiceDueBadge, invoicePayBadge, jobStatusBadge } from "./badges.ts";
-import { customer, customerInvoices, customerJobs, refresh, showJobDetail } from "./page.ts";
+import { customer, customerInvoices, customerJobs, refresh } from "./page.ts";
 import { showPanel } from "./panel.ts";
 
 /** Everything the customer was charged for: his invoices, then his jobs. */

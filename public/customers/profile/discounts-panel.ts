@@ -2,7 +2,7 @@ import { html } from "lit-html";
 import { formatDate } from "../../common/jalali.ts";
 import { toman } from "../../common/money.ts";
 import { newestFirst } from "../../common/order.ts";
-import { Accounting } from "../../core/accounting.ts";
+import { Accounting } from "../../core/ledger/accounting.ts";
 import { DOCUMENT_NAMES } from "./badges.ts";
 import { customer, refresh } from "./page.ts";
 import { showPanel } from "./panel.ts";

@@ -1,12 +1,12 @@
 import { html } from "lit-html";
 import { sameId } from "../../common/ids.ts";
-import { drawSheet } from "../../common/panel.ts";
-import type { Invoice } from "../../common/records.ts";
-import { closeSheet } from "../../common/sheets.ts";
+import type { Gathered, Invoice } from "../../common/records.ts";
 import { AppDB } from "../../core/db.ts";
-import { findInvoice } from "../../invoices/invoice.ts";
-import { adding, attachmentRows, type Gathered } from "../../media/attachments.ts";
+import { findInvoice } from "../../core/invoices/invoice.ts";
+import { adding, attachmentRows } from "../../media/attachments.ts";
 import { chooseFile, PICTURE_FILES } from "../../media/choose-file.ts";
+import { drawSheet } from "../../ui/panel.ts";
+import { closeSheet } from "../../ui/sheets.ts";
 import { storePicture } from "./invoice-picture.ts";
 import { refresh } from "./page.ts";
 

@@ -1,7 +1,7 @@
 import { html, render } from "lit-html";
-import { byId } from "../../common/dom.ts";
-import { editInvoice, viewInvoice } from "../../invoices/builders/open.ts";
-import { hideContextMenu, placeContextMenu } from "../../shell/context-menu.ts";
+import { editInvoice, viewInvoice } from "../../shell/links.ts";
+import { hideContextMenu, placeContextMenu } from "../../ui/context-menu.ts";
+import { byId } from "../../ui/dom.ts";
 import { deleteInvoice, linkInvoiceJob, showInvoiceDetail } from "./invoice-detail.ts";
 import { manageInvoiceMedia } from "./invoice-media.ts";
 import { openInvoicePayForm } from "./invoice-payment.ts";

@@ -2,8 +2,7 @@ import { html } from "lit-html";
 import { todayUtc } from "../../common/jalali.ts";
 import { amountOf, formatNumber, toman } from "../../common/money.ts";
 import type { Invoice } from "../../common/records.ts";
-import { findInvoice } from "../../invoices/invoice.ts";
-import { type DocumentPayment, openDocumentPayment } from "../document-payment.ts";
+import { findInvoice } from "../../core/invoices/invoice.ts";
 import {
   invoicePaidDisc,
   methodLabel,
@@ -12,7 +11,8 @@ import {
   paymentsOn,
   savePayment,
   shareOf,
-} from "../payments.ts";
+} from "../../core/receipts.ts";
+import { type DocumentPayment, openDocumentPayment } from "../../sheets/payment.ts";
 import { customer, refresh } from "./page.ts";
 
 /** Money against one invoice: the settle form of its detail sheet, and the pay form of its menu. */

@@ -1,15 +1,15 @@
 import { html } from "lit-html";
-import { type DateSelects, dateField, fillDateSelects, readDateSelects } from "../../common/date-picker.ts";
-import { byId } from "../../common/dom.ts";
 import { todayUtc } from "../../common/jalali.ts";
 import { readAmount, shownAmount } from "../../common/money.ts";
-import { drawSheet } from "../../common/panel.ts";
-import { closeSheet } from "../../common/sheets.ts";
 import { setText } from "../../common/texts.ts";
-import { bindAllNumberInputs } from "../../core/money-input.ts";
-import { changeJob } from "../../jobs/change.ts";
-import { findJob, OFFERED, type OfferedStatus, STATUSES } from "../../jobs/record.ts";
+import { changeJob } from "../../core/jobs/change.ts";
+import { findJob, OFFERED, type OfferedStatus, STATUSES } from "../../core/jobs/record.ts";
 import { openPage } from "../../shell/pages.ts";
+import { type DateSelects, dateField, fillDateSelects, readDateSelects } from "../../ui/date-picker.ts";
+import { byId } from "../../ui/dom.ts";
+import { bindAllNumberInputs } from "../../ui/money-input.ts";
+import { drawSheet } from "../../ui/panel.ts";
+import { closeSheet } from "../../ui/sheets.ts";
 import { customer, customerIndex, refresh } from "./page.ts";
 
 /** The customer's jobs: a new one is made on the jobs screen, a finished one is corrected here. */

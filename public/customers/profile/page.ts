@@ -1,10 +1,9 @@
 import { isRealCustomer, sameId } from "../../common/ids.ts";
 import type { Customer, Invoice, Job, Payment } from "../../common/records.ts";
 import { getText } from "../../common/texts.ts";
-import { Accounting, type CustomerFinance } from "../../core/accounting.ts";
+import { customerPosition, customers, giveCustomersIds } from "../../core/customers/customers.ts";
 import { AppDB } from "../../core/db.ts";
-import { openPage } from "../../shell/pages.ts";
-import { customerPosition, customers, giveCustomersIds } from "../lookup.ts";
+import { Accounting, type CustomerFinance } from "../../core/ledger/accounting.ts";
 
 /** What the parts of the profile share: whom it shows, the account, and the way to draw everything anew. */
 
@@ -94,7 +93,3 @@ export function refreshAnew(): void {
   finance = null;
   refresh();
 }
-
-export const showJobDetail = (id: string): void => {
-  if (id) openPage("jobs", { open: id });
-};

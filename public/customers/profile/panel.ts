@@ -1,6 +1,6 @@
 import { html } from "lit-html";
-import { drawSheet } from "../../common/panel.ts";
-import { closeSheet } from "../../common/sheets.ts";
+import { drawSheet } from "../../ui/panel.ts";
+import { closeSheet } from "../../ui/sheets.ts";
 
 /** One of the profile's lists over the page, with nothing to do at its end but to close it. */
 export const showPanel = (id: string, heading: string, body: unknown): HTMLElement =>

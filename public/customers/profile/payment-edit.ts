@@ -1,10 +1,10 @@
 import { html } from "lit-html";
 import { todayUtc } from "../../common/jalali.ts";
 import { amountOf } from "../../common/money.ts";
-import { closeSheet } from "../../common/sheets.ts";
-import { AppTrash } from "../../core/trash.ts";
-import { openDocumentPayment } from "../document-payment.ts";
-import { editPayment, findPayment, tipOf } from "../payments.ts";
+import { editPayment, findPayment, tipOf } from "../../core/receipts.ts";
+import { AppTrash } from "../../core/trash/trash.ts";
+import { openDocumentPayment } from "../../sheets/payment.ts";
+import { closeSheet } from "../../ui/sheets.ts";
 import { refresh } from "./page.ts";
 
 /** Changing a receipt, and moving it to the trash. */

@@ -1,10 +1,10 @@
 import { html } from "lit-html";
-import { radio } from "../../common/choice.ts";
 import { formatDate, todayUtc } from "../../common/jalali.ts";
 import { faDigits, toman } from "../../common/money.ts";
-import { Accounting, type AllocStateEntry } from "../../core/accounting.ts";
-import { openDocumentPayment, type PaymentEntry } from "../document-payment.ts";
-import { savePayment } from "../payments.ts";
+import { Accounting, type AllocStateEntry } from "../../core/ledger/accounting.ts";
+import { savePayment } from "../../core/receipts.ts";
+import { openDocumentPayment, type PaymentEntry } from "../../sheets/payment.ts";
+import { radio } from "../../ui/choice.ts";
 import { allocationsOf, findExactDebtCover, oldestFirst } from "./allocation.ts";
 import { calcFinance, customer, refresh } from "./page.ts";
 

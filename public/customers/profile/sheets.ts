@@ -1,4 +1,4 @@
-import { isSheetOpen } from "../../common/sheets.ts";
+import { isSheetOpen } from "../../ui/sheets.ts";
 import { openBalancePanel } from "./balance-panel.ts";
 import { openDiscountPanel } from "./discounts-panel.ts";
 import { openBonusPanel } from "./tips-panel.ts";

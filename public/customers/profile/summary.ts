@@ -1,7 +1,7 @@
 import { html, render } from "lit-html";
-import { byId } from "../../common/dom.ts";
 import { faDigits, toman } from "../../common/money.ts";
-import { Accounting } from "../../core/accounting.ts";
+import { Accounting } from "../../core/ledger/accounting.ts";
+import { byId } from "../../ui/dom.ts";
 import {
   openBalancePanel,
   openBonusPanel,

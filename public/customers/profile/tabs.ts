@@ -1,17 +1,17 @@
 import { html, render } from "lit-html";
 import { keyed } from "lit-html/directives/keyed.js";
 import { unsafeHTML } from "lit-html/directives/unsafe-html.js";
-import { byId } from "../../common/dom.ts";
 import { formatDate } from "../../common/jalali.ts";
-import { onLongPress } from "../../common/long-press.ts";
 import { amountOf, toman } from "../../common/money.ts";
 import { newestFirst } from "../../common/order.ts";
 import type { Invoice, Job, MediaItem, Payment } from "../../common/records.ts";
-import { viewInvoice } from "../../invoices/builders/open.ts";
-import { findInvoice } from "../../invoices/invoice.ts";
+import { findInvoice } from "../../core/invoices/invoice.ts";
+import { methodLabel } from "../../core/receipts.ts";
 import { hydrateMediaThumbs, mediaListHtml, openMediaViewer } from "../../media/media-viewer.ts";
-import { methodLabel } from "../payments.ts";
-import { proofPicture } from "../proof.ts";
+import { proofPicture } from "../../sheets/proof.ts";
+import { showJobDetail, viewInvoice } from "../../shell/links.ts";
+import { byId } from "../../ui/dom.ts";
+import { onLongPress } from "../../ui/long-press.ts";
 import {
   DOCUMENT_NAMES,
   invoiceDueBadge,
@@ -21,7 +21,7 @@ import {
   jobStatusBadge,
 } from "./badges.ts";
 import { manageInvoiceMedia, openEditPayment, openProfileInvCtx } from "./on-demand.ts";
-import { customer, customerInvoices, customerJobs, customerPayments, showJobDetail } from "./page.ts";
+import { customer, customerInvoices, customerJobs, customerPayments } from "./page.ts";
 
 /** The three lists of the profile: jobs, invoices, payments. */
 

@@ -1,7 +1,7 @@
 import { html } from "lit-html";
 import { formatDate } from "../../common/jalali.ts";
 import { toman } from "../../common/money.ts";
-import { Accounting } from "../../core/accounting.ts";
+import { Accounting } from "../../core/ledger/accounting.ts";
 import { customer, refresh } from "./page.ts";
 import { showPanel } from "./panel.ts";
 

@@ -1,9 +1,9 @@
 import { render as draw, html, nothing } from "lit-html";
-import { byId } from "../../common/dom.ts";
 import { faDigits, readNumber, toman } from "../../common/money.ts";
 import type { CatalogFolder, CatalogItem } from "../../common/records.ts";
-import { closeSheet, openSheet } from "../../common/sheets.ts";
-import { AppMode } from "../../core/app-mode.ts";
+import { AppMode } from "../../shell/app-mode.ts";
+import { byId } from "../../ui/dom.ts";
+import { closeSheet, openSheet } from "../../ui/sheets.ts";
 import { PORTION, pickFrame, pickRow } from "./pick.ts";
 import { openQtySheet } from "./qty-sheet.ts";
 

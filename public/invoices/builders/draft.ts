@@ -3,11 +3,17 @@ import { todayLocal } from "../../common/jalali.ts";
 import { readNumber } from "../../common/money.ts";
 import type { Invoice, InvoiceDraftRow } from "../../common/records.ts";
 import { getText } from "../../common/texts.ts";
+import { findCustomer } from "../../core/customers/customers.ts";
 import { AppDB } from "../../core/db.ts";
-import { findCustomer } from "../../customers/lookup.ts";
-import { findJob } from "../../jobs/record.ts";
-import { type FormLine, findInvoice, type InvoiceForm, invoiceForm, UNTITLED } from "../invoice.ts";
-import { type InvoiceSettings, loadSettings } from "../settings.ts";
+import {
+  type FormLine,
+  findInvoice,
+  type InvoiceForm,
+  invoiceForm,
+  UNTITLED,
+} from "../../core/invoices/invoice.ts";
+import { type InvoiceSettings, loadSettings } from "../../core/invoices/settings.ts";
+import { findJob } from "../../core/jobs/record.ts";
 
 /**
  * What the modern builder opens with, and the draft that it keeps while the user moves between screens. A new

@@ -1,6 +1,6 @@
 import { html, nothing } from "lit-html";
-import { rewriteTyped } from "../../common/dom.ts";
 import { formatNumber, latinDigits, wholeDigits } from "../../common/money.ts";
+import { rewriteTyped } from "../../ui/dom.ts";
 
 /** What the builder's sheets share: their head, and how amounts are typed. */
 

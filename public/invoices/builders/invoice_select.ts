@@ -1,16 +1,16 @@
-import { byId } from "../../common/dom.ts";
-import { onLongPress } from "../../common/long-press.ts";
 import { publish } from "../../common/publish.ts";
-import { closeSheet } from "../../common/sheets.ts";
 import { setText } from "../../common/texts.ts";
+import { loadSettings } from "../../core/invoices/settings.ts";
 import { BackNav } from "../../shell/back-nav.ts";
+import { openPreview } from "../../shell/links.ts";
 import { isShipped } from "../../shell/pages.ts";
 import { startScreen } from "../../shell/screen.ts";
-import { loadSettings } from "../settings.ts";
+import { byId } from "../../ui/dom.ts";
+import { onLongPress } from "../../ui/long-press.ts";
+import { closeSheet } from "../../ui/sheets.ts";
 import { dropDraft, keepDraft, openInvoice } from "./draft.ts";
 import { openSheetId, renderPage, showLineActions } from "./main-view.ts";
 import { loadSheets, withSheets } from "./on-demand.ts";
-import { openPreview } from "./open.ts";
 import { currentRecord, hasLines, leaveForList, onRender, page, render } from "./page.ts";
 
 const LONG_PRESS_MS = 420;

@@ -1,12 +1,12 @@
 import { render as draw, html } from "lit-html";
-import { byId } from "../../common/dom.ts";
 import { isRealCustomer } from "../../common/ids.ts";
 import { readNumber, toman } from "../../common/money.ts";
 import { compare } from "../../common/order.ts";
 import type { Job } from "../../common/records.ts";
-import { closeSheet, openSheet } from "../../common/sheets.ts";
+import { findCustomer } from "../../core/customers/customers.ts";
 import { AppDB } from "../../core/db.ts";
-import { findCustomer } from "../../customers/lookup.ts";
+import { byId } from "../../ui/dom.ts";
+import { closeSheet, openSheet } from "../../ui/sheets.ts";
 import { linkJob } from "./draft.ts";
 import { page, render } from "./page.ts";
 import { PORTION, pickFrame, pickRow } from "./pick.ts";

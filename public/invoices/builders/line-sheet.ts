@@ -1,9 +1,9 @@
 import { render as draw, html, nothing } from "lit-html";
 import { live } from "lit-html/directives/live.js";
-import { byId, isTicked, typedIn } from "../../common/dom.ts";
 import { readNumber } from "../../common/money.ts";
-import { closeSheet, openSheet } from "../../common/sheets.ts";
-import { type FormLine, lineDiscount } from "../invoice.ts";
+import { type FormLine, lineDiscount } from "../../core/invoices/invoice.ts";
+import { byId, isTicked, typedIn } from "../../ui/dom.ts";
+import { closeSheet, openSheet } from "../../ui/sheets.ts";
 import { groupTyped, sheetHead, typedAmount } from "./fields.ts";
 import { page, render } from "./page.ts";
 import { loadUnits, offerUnit } from "./saved-texts.ts";

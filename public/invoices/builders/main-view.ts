@@ -1,9 +1,9 @@
 import { render as draw, html, nothing } from "lit-html";
-import { byId } from "../../common/dom.ts";
 import { faDigits, faExact } from "../../common/money.ts";
-import { isSheetOpen } from "../../common/sheets.ts";
-import { jalaliText, lineDiscount, lineNet, UNTITLED } from "../invoice.ts";
-import { jobLabel } from "../job-label.ts";
+import { jalaliText, lineDiscount, lineNet, UNTITLED } from "../../core/invoices/invoice.ts";
+import { jobLabel } from "../../core/invoices/job-label.ts";
+import { byId } from "../../ui/dom.ts";
+import { isSheetOpen } from "../../ui/sheets.ts";
 import { keepDraft } from "./draft.ts";
 import { withSheets } from "./on-demand.ts";
 import { calc, page, rial } from "./page.ts";

@@ -1,8 +1,14 @@
 import { faDigits } from "../../common/money.ts";
 import type { Invoice } from "../../common/records.ts";
+import {
+  findInvoice,
+  formTotals,
+  type InvoiceForm,
+  invoiceRecord,
+  type Totals,
+} from "../../core/invoices/invoice.ts";
+import { type InvoiceSettings, loadSettings } from "../../core/invoices/settings.ts";
 import { isShipped, openPage } from "../../shell/pages.ts";
-import { findInvoice, formTotals, type InvoiceForm, invoiceRecord, type Totals } from "../invoice.ts";
-import { type InvoiceSettings, loadSettings } from "../settings.ts";
 import type { OpenInvoice } from "./draft.ts";
 
 /** The one invoice on the page of the modern builder, shared by its sheets. */

@@ -1,11 +1,9 @@
 import { render as draw, html } from "lit-html";
 import { live } from "lit-html/directives/live.js";
-import { byId, typedIn } from "../../common/dom.ts";
 import { isRealCustomer } from "../../common/ids.ts";
 import { latinDigits } from "../../common/money.ts";
 import { pictureAddress } from "../../common/picture-address.ts";
 import type { Customer } from "../../common/records.ts";
-import { closeSheet, openSheet } from "../../common/sheets.ts";
 import {
   changeCustomer,
   customers,
@@ -13,9 +11,11 @@ import {
   getCustomerPhonesArr,
   giveCustomersIds,
   sortCustomers,
-} from "../../customers/lookup.ts";
-import { findJob } from "../../jobs/record.ts";
-import { ANONYMOUS } from "../invoice.ts";
+} from "../../core/customers/customers.ts";
+import { ANONYMOUS } from "../../core/invoices/invoice.ts";
+import { findJob } from "../../core/jobs/record.ts";
+import { byId, typedIn } from "../../ui/dom.ts";
+import { closeSheet, openSheet } from "../../ui/sheets.ts";
 import { idsOf } from "./draft.ts";
 import { page, render } from "./page.ts";
 import { PORTION, pickFrame, pickRow } from "./pick.ts";

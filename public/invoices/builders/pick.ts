@@ -1,5 +1,5 @@
 import { html, nothing, type TemplateResult } from "lit-html";
-import { typedIn } from "../../common/dom.ts";
+import { typedIn } from "../../ui/dom.ts";
 import { type SheetAction, sheetHead } from "./fields.ts";
 
 /** What the full-screen pickers of the builder share: their frame and their rows. */

@@ -1,8 +1,8 @@
 import { render as draw, html } from "lit-html";
 import { live } from "lit-html/directives/live.js";
-import { byId, isTicked } from "../../common/dom.ts";
 import { readNumber, toman } from "../../common/money.ts";
-import { closeSheet, openSheet } from "../../common/sheets.ts";
+import { byId, isTicked } from "../../ui/dom.ts";
+import { closeSheet, openSheet } from "../../ui/sheets.ts";
 import { groupTyped, sheetHead, typedAmount } from "./fields.ts";
 import { page, render } from "./page.ts";
 

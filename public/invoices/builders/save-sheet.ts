@@ -1,11 +1,11 @@
 import { render as draw, html } from "lit-html";
-import { byId } from "../../common/dom.ts";
-import { sheetFrame } from "../../common/panel.ts";
 import type { Invoice } from "../../common/records.ts";
-import { closeSheet, openSheet } from "../../common/sheets.ts";
-import type { LinkChoice } from "../../core/accounting.ts";
-import { askJobAmount, jobAmountQuestion } from "../job-amount-sheet.ts";
-import { jobQuestion, newInvoiceId, saveInvoice as store } from "../save.ts";
+import { jobQuestion, newInvoiceId, saveInvoice as store } from "../../core/invoices/save.ts";
+import type { LinkChoice } from "../../core/ledger/accounting.ts";
+import { askJobAmount, jobAmountQuestion } from "../../sheets/job-amount.ts";
+import { byId } from "../../ui/dom.ts";
+import { sheetFrame } from "../../ui/panel.ts";
+import { closeSheet, openSheet } from "../../ui/sheets.ts";
 import { dropDraft } from "./draft.ts";
 import { currentRecord, hasLines, leaveForList, page } from "./page.ts";
 

@@ -1,5 +1,5 @@
 import type { Invoice } from "../../common/records.ts";
-import { AppTrash } from "../../core/trash.ts";
+import { AppTrash } from "../../core/trash/trash.ts";
 
 /** What the list's menu does to an invoice: a bundle of its own, which arrives once the list stands. */
 

@@ -1,6 +1,6 @@
 import { publish } from "../../common/publish.ts";
 import type { Invoice } from "../../common/records.ts";
-import { loadSettings, resolvePayInfo } from "../settings.ts";
+import { loadSettings, resolvePayInfo } from "../../core/invoices/settings.ts";
 import type { PrintSettings } from "./facts.ts";
 import { type Layout, official, shop, simple } from "./layouts.ts";
 import { escapeText } from "./markup.ts";

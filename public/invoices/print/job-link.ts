@@ -1,19 +1,19 @@
 import { html } from "lit-html";
-import { isTicked } from "../../common/dom.ts";
 import { isRealCustomer, sameId } from "../../common/ids.ts";
 import { formatDate } from "../../common/jalali.ts";
 import { faDigits, readNumber } from "../../common/money.ts";
 import { newestFirst } from "../../common/order.ts";
-import { drawSheet } from "../../common/panel.ts";
 import type { Invoice, Job } from "../../common/records.ts";
-import { closeSheet } from "../../common/sheets.ts";
-import { Accounting, type JobAmountProposal, type LinkChoice } from "../../core/accounting.ts";
+import { findCustomer } from "../../core/customers/customers.ts";
 import { AppDB } from "../../core/db.ts";
-import { findCustomer } from "../../customers/lookup.ts";
-import { findJob } from "../../jobs/record.ts";
-import { findInvoice } from "../invoice.ts";
-import { askJobAmount } from "../job-amount-sheet.ts";
-import { jobLabel } from "../job-label.ts";
+import { findInvoice } from "../../core/invoices/invoice.ts";
+import { jobLabel } from "../../core/invoices/job-label.ts";
+import { findJob } from "../../core/jobs/record.ts";
+import { Accounting, type JobAmountProposal, type LinkChoice } from "../../core/ledger/accounting.ts";
+import { askJobAmount } from "../../sheets/job-amount.ts";
+import { isTicked } from "../../ui/dom.ts";
+import { drawSheet } from "../../ui/panel.ts";
+import { closeSheet } from "../../ui/sheets.ts";
 
 /** Linking a saved invoice to a job, or to another one. */
 

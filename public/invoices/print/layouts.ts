@@ -1,7 +1,7 @@
 import { faExact } from "../../common/money.ts";
 import type { Invoice } from "../../common/records.ts";
-import { lineAmount, lineDiscount, lineNet, linesOf, normalizeTitle } from "../invoice.ts";
-import { resolvePayInfo } from "../settings.ts";
+import { lineAmount, lineDiscount, lineNet, linesOf, normalizeTitle } from "../../core/invoices/invoice.ts";
+import { resolvePayInfo } from "../../core/invoices/settings.ts";
 import {
   buyer,
   currencyOf,

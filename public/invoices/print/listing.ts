@@ -3,9 +3,9 @@ import { todayUtc } from "../../common/jalali.ts";
 import { latinDigits, readNumber } from "../../common/money.ts";
 import { compare } from "../../common/order.ts";
 import type { Invoice } from "../../common/records.ts";
+import { findCustomer } from "../../core/customers/customers.ts";
 import { AppDB } from "../../core/db.ts";
-import { findCustomer } from "../../customers/lookup.ts";
-import { type InvoiceFilter, type Standing, standingOf } from "../standing.ts";
+import { type InvoiceFilter, type Standing, standingOf } from "../../core/invoices/standing.ts";
 
 export const SORTS: Record<string, string> = {
   "date-desc": "مرتبسازی: تاریخ (جدیدتر)",

@@ -1,6 +1,6 @@
 import { todayUtc } from "../../common/jalali.ts";
 import { readNumber, TOLERANCE, toman } from "../../common/money.ts";
-import { openDocumentPayment } from "../../customers/document-payment.ts";
+import { findInvoice } from "../../core/invoices/invoice.ts";
 import {
   editPayment,
   invoicePaidDisc,
@@ -9,8 +9,8 @@ import {
   savePayment,
   shareOf,
   tipOf,
-} from "../../customers/payments.ts";
-import { findInvoice } from "../invoice.ts";
+} from "../../core/receipts.ts";
+import { openDocumentPayment } from "../../sheets/payment.ts";
 
 /** Taking money against one invoice, from the invoice itself and from the list of invoices. */
 

@@ -1,7 +1,7 @@
 import { copyText } from "../../common/clipboard.ts";
 import { readNumber, toman } from "../../common/money.ts";
 import type { Invoice } from "../../common/records.ts";
-import { UNTITLED } from "../invoice.ts";
+import { UNTITLED } from "../../core/invoices/invoice.ts";
 
 /** The name of an invoice outside the application: of its print job, its message and its picture. */
 export function exportTitle({ number, title }: Invoice): string {

@@ -1,4 +1,4 @@
-import { trackPointers } from "../../common/gestures.ts";
+import { trackPointers } from "../../ui/gestures.ts";
 import { context, whiteCanvas } from "../picture.ts";
 import { between, type Pivot, type Placement, photoSide, type Size } from "./placement.ts";
 

@@ -1,8 +1,8 @@
 import { html, nothing, render } from "lit-html";
-import { byId } from "../../common/dom.ts";
 import { isoToJalaliParts, JALALI_MONTHS, todayLocal } from "../../common/jalali.ts";
-import { portionedList } from "../../common/portions.ts";
 import { setText } from "../../common/texts.ts";
+import { byId } from "../../ui/dom.ts";
+import { portionedList } from "../../ui/portions.ts";
 import { openPage } from "../pages.ts";
 import { activityByDay, activityDotClass, type DayActivityEntry, monthGrid } from "./calendar.ts";
 import { hasStatus, statusLabel } from "./summary.ts";

@@ -2,8 +2,8 @@ import { jalaliMonthDays, jalaliPartsToIso } from "../../common/jalali.ts";
 import { compare } from "../../common/order.ts";
 import type { Job, WorkDay, Worker } from "../../common/records.ts";
 import { AppDB } from "../../core/db.ts";
+import { normalizeDayAssignments } from "../../core/jobs/workdays.ts";
 import { dayOf } from "../../core/ledger/values.ts";
-import { normalizeDayAssignments } from "../../jobs/workdays.ts";
 import { hasStatus, jobs } from "./summary.ts";
 
 /** What happened or is planned on each day, and the days of a Jalali month. */

@@ -1,5 +1,5 @@
-import { trackSwipe } from "../../common/gestures.ts";
 import { publish } from "../../common/publish.ts";
+import { trackSwipe } from "../../ui/gestures.ts";
 
 /** Two pages side by side, the panel and the calendar, turned by a swipe or by the controls under them. */
 

@@ -1,11 +1,11 @@
 import { html, nothing, render } from "lit-html";
-import { byId } from "../../common/dom.ts";
 import { formatDate, formatLongDate, todayLocal } from "../../common/jalali.ts";
 import { amountOf } from "../../common/money.ts";
 import { published } from "../../common/publish.ts";
 import type { Customer, Job } from "../../common/records.ts";
-import { openCustomer } from "../../customers/open.ts";
-import { displayCustomer, formatMoney } from "../../jobs/record.ts";
+import { displayCustomer, formatMoney } from "../../core/jobs/record.ts";
+import { byId } from "../../ui/dom.ts";
+import { openCustomer } from "../links.ts";
 import { openPage } from "../pages.ts";
 import { greeting, jobDay, postponedJobs, statusLabel, topBalances, upcomingJobs } from "./summary.ts";
 

@@ -3,8 +3,8 @@ import { amountOf, TOLERANCE } from "../../common/money.ts";
 import { compare, newestFirst } from "../../common/order.ts";
 import { own } from "../../common/own.ts";
 import type { Customer, Invoice, Job } from "../../common/records.ts";
-import { Accounting } from "../../core/accounting.ts";
 import { AppDB } from "../../core/db.ts";
+import { Accounting } from "../../core/ledger/accounting.ts";
 import { dayOf } from "../../core/ledger/values.ts";
 
 /** What the home screen says of the business: counts, the coming work, and who owes or is owed the most. */

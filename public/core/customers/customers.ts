@@ -1,0 +1,103 @@
+import { newId, sameId, takenIn } from "../../common/ids.ts";
+import type { Customer } from "../../common/records.ts";
+import { AppDB } from "../db.ts";
+
+/** Finding, making and changing customers, for every screen that names one. */
+
+export const customers = (): Customer[] => AppDB.list<Customer>("customers");
+
+export const findCustomer = (id: unknown): Customer | null => AppDB.findById<Customer>("customers", id);
+
+/** Ids are compared as text: older records hold numbers too. */
+export const customerPosition = (id: unknown): number =>
+  customers().findIndex((customer) => sameId(customer.id, id));
+
+/** A customer's numbers: those of `phones`, else the only one in `phone`. */
+export function getCustomerPhonesArr(customer: Partial<Customer>): string[] {
+  const listed: unknown[] = Array.isArray(customer.phones) ? customer.phones : [];
+  const numbers = listed.length ? listed.map(numberOf) : [String(customer.phone ?? "")];
+  return numbers.filter(Boolean);
+}
+
+function numberOf(entry: unknown): string {
+  if (!entry || typeof entry !== "object") return String(entry ?? "");
+  const { number, value, phone } = entry as Record<string, unknown>;
+  return String(number ?? value ?? phone ?? "");
+}
+
+const normPhone = (text: unknown): string => String(text ?? "").replace(/[\s\-()]/g, "");
+
+/** The first customer whose first number this is, however it is spaced. */
+export function findCustomerByPhone(phone: unknown): Customer | null {
+  const wanted = normPhone(phone);
+  return (wanted && customers().find((customer) => normPhone(customer.phone) === wanted)) || null;
+}
+
+const lower = (text: unknown) => String(text ?? "").toLowerCase();
+
+/** Customers to offer under a name field, in stored order. */
+export function suggestCustomers(name: string, most = 8): Customer[] {
+  const wanted = lower(name.trim());
+  const found: Customer[] = [];
+  if (!wanted) return found;
+  for (const customer of customers()) {
+    if (lower(customer.name).includes(wanted) && found.push(customer) === most) break;
+  }
+  return found;
+}
+
+let collator: Intl.Collator | undefined;
+
+/** Favourites first, then by name in Persian order; equal names keep their order. */
+export function sortCustomers<C extends Partial<Customer>>(list: readonly C[], descending = false): C[] {
+  const direction = descending ? -1 : 1;
+  const { compare } = (collator ??= new Intl.Collator("fa"));
+  return list
+    .map((customer) => ({ customer, name: lower(customer.name), rank: customer.favorite ? 0 : 1 }))
+    .sort((a, b) => a.rank - b.rank || direction * compare(a.name, b.name))
+    .map(({ customer }) => customer);
+}
+
+/**
+ * Makes and stores a customer known by name and number. A full store is not reported: what the customer was made for
+ * carries the name and number as well.
+ */
+export function createCustomerProfile(name: string, phone: string): Customer {
+  const all = customers();
+  const customer: Customer = {
+    id: newId("c", takenIn(all)),
+    name: name.trim() || "مشتری",
+    phone: phone.trim(),
+    createdAt: new Date().toISOString(),
+  };
+  AppDB.setQuiet("customers", [...all, customer]);
+  return customer;
+}
+
+/**
+ * Changes fields of a stored customer; a new `phone` also takes the first place in `phones`. Answers the stored
+ * record, or null when there is none or the store refused.
+ */
+export function changeCustomer(id: unknown, change: Partial<Customer>): Customer | null {
+  const position = customerPosition(id);
+  const all = [...customers()];
+  const old = all[position];
+  if (!old) return null;
+  const customer = { ...old, ...change };
+  if (change.phone !== undefined && !change.phones && Array.isArray(old.phones)) {
+    customer.phones = [change.phone, ...old.phones.slice(1)].filter(Boolean);
+    customer.phone = customer.phones[0] ?? "";
+  }
+  all[position] = customer;
+  return AppDB.setQuiet("customers", all) ? customer : null;
+}
+
+/** Gives an id to every customer without one; screens that show customers call it at their start. */
+export function giveCustomersIds(): void {
+  const all = customers();
+  if (all.every((customer) => customer.id)) return;
+  const named = all.map((customer, i) =>
+    customer.id ? customer : { ...customer, id: `c_${Date.now()}_${i}` },
+  );
+  AppDB.setQuiet("customers", named);
+}

@@ -1,0 +1,10 @@
+import type { Customer } from "../../common/records.ts";
+import { STORE_FULL } from "../../common/texts.ts";
+import { AppDB } from "../db.ts";
+
+/** Stores the whole list; on failure says so, and the list stays as it was. */
+export function saveCustomers(all: Customer[]): boolean {
+  if (AppDB.setQuiet("customers", all)) return true;
+  alert(STORE_FULL);
+  return false;
+}

@@ -1,0 +1,233 @@
+import { isRealCustomer } from "../../common/ids.ts";
+import { isoToJalaliParts, todayUtc } from "../../common/jalali.ts";
+import { readNumber } from "../../common/money.ts";
+import type { Invoice, InvoiceLine, PayStatus } from "../../common/records.ts";
+import {
+  dateText,
+  invoiceDay,
+  invoiceDiscount,
+  isClassic,
+  lineDiscount,
+  linesOf,
+  payState,
+  pickedDay,
+  storedTotals,
+  sum,
+  type Totals,
+  taxPercentOf,
+} from "./invoice.ts";
+import type { InvoiceSettings } from "./settings.ts";
+
+/** The classic builder's form of an invoice: a sheet filled in like a printed one, in whole amounts. */
+
+export const CLASSIC_TITLE = "فاکتور فروش";
+
+type Mode = "fixed" | "percent";
+
+export interface ClassicLine {
+  name: string;
+  /** As typed. */
+  qty: string | number;
+  unit: string;
+  price: number;
+  /** An amount, or in percent mode a percent. */
+  disc: number;
+  discMode: Mode;
+  suggestPrice: number;
+  /** Not on the sheet; carried for an invoice of the modern builder. */
+  note?: string;
+  showNote?: boolean;
+}
+
+export interface ClassicForm {
+  title: string;
+  number: string;
+  status: PayStatus;
+  currency: string;
+  sellerNames: string[];
+  sellerPhones: string[];
+  sellerAddresses: string[];
+  buyerNames: string[];
+  buyerPhones: string[];
+  buyerAddresses: string[];
+  items: ClassicLine[];
+  payName: string;
+  payCard: string;
+  payAccount: string;
+  payIban: string;
+  jy: number;
+  jm: number;
+  jd: number;
+  globalDiscOn: boolean;
+  globalDiscMode: Mode;
+  globalDisc: number;
+  customerId: string;
+  customerName: string;
+  alias: string;
+  jobId: string;
+  editingId: string | null;
+}
+
+const within = (value: number, top: number): number => Math.min(Math.max(0, value || 0), Math.max(0, top));
+const discountOn = (amount: number, mode: Mode, typed: number): number =>
+  mode === "percent" ? Math.round((amount * within(typed, 100)) / 100) : within(typed, amount);
+
+export const classicLineAmount = (line: ClassicLine): number =>
+  Math.max(0, Math.round(readNumber(line.qty) * readNumber(line.price)));
+export const classicLineDiscount = (line: ClassicLine): number =>
+  discountOn(classicLineAmount(line), line.discMode, line.disc);
+
+type Rules = Pick<Partial<InvoiceSettings>, "taxEnabled" | "taxPercent" | "roundEnabled" | "roundAmount">;
+
+/**
+ * The amounts of the sheet. An edited invoice keeps its own tax percent, and as long as nothing that bears on money
+ * is changed, all its amounts.
+ */
+export function classicTotals(form: ClassicForm, settings: Rules, stored?: Invoice | null): Totals {
+  if (stored && stored.total != null && moneyOf(form) === moneyOf(classicForm(stored))) {
+    return storedTotals(stored);
+  }
+  const subtotal = sum(form.items.map(classicLineAmount));
+  const discounts = sum(form.items.map(classicLineDiscount));
+  const discount = form.globalDiscOn
+    ? discountOn(subtotal - discounts, form.globalDiscMode, form.globalDisc)
+    : 0;
+  const rest = subtotal - discounts - discount;
+  const percent = stored ? taxPercentOf(stored) : settings.taxEnabled ? readNumber(settings.taxPercent) : 0;
+  const tax = percent > 0 ? Math.round((rest * percent) / 100) : 0;
+  const step = settings.roundEnabled ? readNumber(settings.roundAmount) : 0;
+  const roundCut = step > 0 ? (rest + tax) % step : 0;
+  return { subtotal, lineDiscount: discounts, discount, tax, roundCut, total: rest + tax - roundCut };
+}
+
+const moneyOf = (form: ClassicForm): string =>
+  JSON.stringify([
+    form.globalDiscOn && [form.globalDiscMode, form.globalDisc],
+    form.items.map((line) => [readNumber(line.qty), line.price, line.discMode, line.disc]),
+  ]);
+
+/** A stored invoice as the sheet shows it. Seller fields that the record lacks stay empty, for the settings to fill. */
+export function classicForm(invoice: Invoice): ClassicForm {
+  const one = (value: string | undefined) => [value || ""];
+  const discount = invoiceDiscount(invoice);
+  return {
+    title: invoice.title || CLASSIC_TITLE,
+    number: String(invoice.number ?? ""),
+    status: invoice.payStatus || invoice.status || "unpaid",
+    currency: invoice.currency ?? "",
+    sellerNames: one(invoice.sellerName),
+    sellerPhones: one(invoice.sellerPhone),
+    sellerAddresses: one(invoice.sellerAddress),
+    buyerNames: one(invoice.alias || invoice.realCustomerName || invoice.customerName),
+    buyerPhones: one(invoice.customerPhone),
+    buyerAddresses: one(invoice.customerAddress),
+    items: linesOf(invoice).map(sheetLine),
+    payName: invoice.payName ?? "",
+    payCard: invoice.payCard ?? "",
+    payAccount: invoice.payAccount ?? "",
+    payIban: invoice.payIban ?? "",
+    // a picked date stays as it is, even one that its month does not have
+    ...(pickedDay(invoice) ?? isoToJalaliParts(invoiceDay(invoice))),
+    globalDiscOn: isClassic(invoice) ? !!invoice.globalDiscOn : discount > 0,
+    globalDiscMode: (isClassic(invoice) && invoice.globalDiscMode) || "fixed",
+    globalDisc: isClassic(invoice) ? readNumber(invoice.globalDisc ?? invoice.globalDiscount) : discount,
+    customerId: String(invoice.customerId ?? ""),
+    customerName: invoice.realCustomerName || invoice.customerName || "",
+    alias: invoice.alias ?? "",
+    jobId: String(invoice.jobId || invoice.linkedJobId || ""),
+    editingId: String(invoice.id),
+  };
+}
+
+function sheetLine(line: InvoiceLine): ClassicLine {
+  const discMode = line.discMode ?? (line.discountPercent ? "percent" : "fixed");
+  return {
+    name: line.name,
+    qty: line.count,
+    unit: line.unit,
+    price: line.price,
+    disc: discMode === "percent" ? (line.discountPercent ?? 0) : lineDiscount(line),
+    discMode,
+    suggestPrice: line.price,
+    note: line.note,
+    showNote: line.showNote,
+  };
+}
+
+/** The record of the sheet, laid over the stored invoice when one is edited. */
+export function classicRecord(
+  id: string,
+  form: ClassicForm,
+  settings: Partial<InvoiceSettings>,
+  stored?: Invoice | null,
+): Invoice {
+  const totals = classicTotals(form, settings, stored);
+  const first = (list: string[]) => list.find((entry) => entry.trim()) ?? "";
+  const seller = [form.sellerNames, form.sellerPhones, form.sellerAddresses].map(first);
+  const [sellerName = "", sellerPhone = "", sellerAddress = ""] = seller;
+  const { lineDiscount: _modern, itemsSum: _sameAsSubtotal, ...kept } = stored ?? {};
+  const record: Invoice = {
+    createdAt: new Date().toISOString(),
+    ...kept,
+    id,
+    number: form.number,
+    title: form.title || CLASSIC_TITLE,
+    customerId: form.customerId,
+    customerIds: isRealCustomer(form.customerId) ? [form.customerId] : [],
+    customerName: form.alias || form.customerName || first(form.buyerNames),
+    realCustomerName: form.customerName,
+    alias: form.alias,
+    customerPhone: first(form.buyerPhones),
+    customerAddress: first(form.buyerAddresses),
+    jobId: form.jobId || null,
+    linkedJobId: form.jobId || null,
+    date: todayUtc(),
+    jalaliDate: dateText(form),
+    items: form.items.filter((line) => line.name.trim()).map(recordLine),
+    total: totals.total,
+    subtotal: totals.subtotal,
+    discount: totals.lineDiscount + totals.discount,
+    itemDiscount: totals.lineDiscount,
+    globalDiscount: totals.discount,
+    globalDiscMode: form.globalDiscMode,
+    globalDiscOn: form.globalDiscOn,
+    globalDisc: form.globalDisc,
+    tax: totals.tax,
+    taxPercent: stored ? taxPercentOf(stored) : readNumber(settings.taxPercent),
+    roundCut: totals.roundCut,
+    payStatus: form.status,
+    currency: form.currency || settings.currency || "تومان",
+    builder: "nostalgic",
+    sellerName,
+    sellerPhone,
+    sellerAddress,
+    bizName: sellerName || settings.bizName || "",
+    bizPhone: sellerPhone || settings.bizPhone || "",
+    bizAddress: sellerAddress || settings.bizAddress || "",
+    payName: form.payName || settings.payName || "",
+    payCard: form.payCard || settings.payCard || "",
+    payAccount: form.payAccount || settings.payAccount || "",
+    payIban: form.payIban || settings.payIban || "",
+    note: settings.footerEnabled ? (settings.footer ?? "") : "",
+  };
+  record.status = stored?.paidAmount ? payState(record, stored) : form.status;
+  return record;
+}
+
+function recordLine(line: ClassicLine): InvoiceLine {
+  const count = readNumber(line.qty) || 1;
+  const percent = line.discMode === "percent" ? within(line.disc, 100) : 0;
+  const discount = classicLineDiscount(line);
+  return {
+    name: line.name,
+    count,
+    qty: count,
+    unit: line.unit,
+    price: readNumber(line.price),
+    discount,
+    discMode: line.discMode,
+    discountPercent: percent,
+    total: Math.max(0, classicLineAmount(line) - discount),
+    ...(line.note ? { note: line.note, showNote: line.showNote } : {}),
+  };
+}

@@ -1,0 +1,302 @@
+import { isRealCustomer } from "../../common/ids.ts";
+import {
+  addDays,
+  daysBetween,
+  isoToJalaliParts,
+  type JalaliDay,
+  jalaliPartsToIso,
+} from "../../common/jalali.ts";
+import { readNumber, TOLERANCE } from "../../common/money.ts";
+import type { Invoice, InvoiceLine, PayStatus } from "../../common/records.ts";
+import { AppDB } from "../db.ts";
+import type { InvoiceSettings } from "./settings.ts";
+
+/**
+ * What an invoice is: its lines, its amounts, and the form in which the modern builder shows and writes it. The
+ * classic builder writes the same record with other meanings (`classic.ts`); every reading here takes both.
+ */
+
+export const UNTITLED = "تیتر فاکتور";
+export const ANONYMOUS = "مشتری ناشناس";
+
+export const findInvoice = (id: unknown): Invoice | null => AppDB.findById<Invoice>("savedInvoices", id);
+
+export const isClassic = (invoice: Invoice): boolean => invoice.builder === "nostalgic";
+
+export type LineAmounts = Pick<InvoiceLine, "count" | "price" | "discount" | "discMode" | "discountPercent">;
+
+export const lineAmount = (line: LineAmounts): number => line.count * line.price;
+
+export function lineDiscount(line: LineAmounts): number {
+  return line.discMode === "percent" && line.discountPercent
+    ? Math.round((lineAmount(line) * line.discountPercent) / 100)
+    : line.discount;
+}
+
+/** What is shown against one line; never below zero. */
+export const lineNet = (line: LineAmounts): number => Math.max(0, lineAmount(line) - lineDiscount(line));
+
+export interface Totals {
+  subtotal: number;
+  lineDiscount: number;
+  /** On the whole invoice, without the line discounts. */
+  discount: number;
+  tax: number;
+  roundCut: number;
+  /** What the customer is charged. */
+  total: number;
+}
+
+/** The totals rule of the modern builder. */
+export function totalsOf(
+  lines: readonly LineAmounts[],
+  { discount = 0, taxPercent = 0, roundCut = 0 } = {},
+): Totals {
+  const subtotal = sum(lines.map(lineAmount));
+  const discounts = sum(lines.map(lineDiscount));
+  const rest = Math.max(0, subtotal - discounts - discount);
+  const tax = taxPercent > 0 ? Math.round((rest * taxPercent) / 100) : 0;
+  return {
+    subtotal,
+    lineDiscount: discounts,
+    discount,
+    tax,
+    roundCut,
+    total: Math.max(0, rest + tax - roundCut),
+  };
+}
+
+export const sum = (amounts: readonly number[]): number => amounts.reduce((all, amount) => all + amount, 0);
+
+/** The discount on the whole invoice, whichever builder wrote the record. */
+export function invoiceDiscount(invoice: Invoice): number {
+  return isClassic(invoice) ? readNumber(invoice.globalDiscount) : readNumber(invoice.discount);
+}
+
+/** The percent that the record was taxed with. A classic record names the settings' rate even when it took no tax. */
+export function taxPercentOf(invoice: Invoice): number {
+  return isClassic(invoice) && !readNumber(invoice.tax) ? 0 : readNumber(invoice.taxPercent);
+}
+
+/** The day printed on the invoice: a classic record's `date` is only the day it was saved. */
+export function invoiceDay(invoice: Invoice): string {
+  const picked = pickedDay(invoice);
+  return picked ? jalaliPartsToIso(picked.jy, picked.jm, picked.jd) : invoice.date || "";
+}
+
+/** The lines of any stored invoice, complete, adding up to its subtotal. */
+export function linesOf(invoice: Invoice): InvoiceLine[] {
+  const older = (invoice as { lines?: InvoiceLine[] }).lines;
+  const stored = Array.isArray(invoice.items) ? invoice.items : Array.isArray(older) ? older : [];
+  const lines = stored.map((line) => readLine(line, isClassic(invoice)));
+  if (!isClassic(invoice)) return lines;
+  // the classic table counts rows without a name and leaves them out of the record (it also rounds each line)
+  const unnamed = readNumber(invoice.subtotal) - sum(lines.map(lineAmount));
+  if (unnamed > lines.length / 2) {
+    const discount = Math.max(0, readNumber(invoice.itemDiscount) - sum(lines.map(lineDiscount)));
+    lines.push(readLine({ name: "", price: unnamed, discount }, false));
+  }
+  return lines;
+}
+
+function readLine(line: Partial<InvoiceLine>, classic: boolean): InvoiceLine {
+  const count = readNumber(line.count ?? line.qty) || 1;
+  const price = readNumber(line.price);
+  const discount = readNumber(line.discount);
+  // a classic row of quantity 0 is stored with the count 1 and adds nothing
+  const free = classic && line.total === 0 && count * price > discount;
+  return {
+    ...line,
+    name: line.name ?? "",
+    price: free ? 0 : price,
+    unit: line.unit || "عدد",
+    count,
+    qty: count,
+    discount,
+    discountPercent: readNumber(line.discountPercent),
+    discMode: line.discMode ?? "fixed",
+    note: line.note ?? "",
+    showNote: line.showNote !== false,
+  };
+}
+
+/** The amounts as the record has them: what is printed, and what an untouched edit keeps. */
+export function storedTotals(invoice: Invoice): Totals {
+  const worked = totalsOf(linesOf(invoice), {
+    discount: invoiceDiscount(invoice),
+    taxPercent: taxPercentOf(invoice),
+    roundCut: readNumber(invoice.roundCut),
+  });
+  const discounts = isClassic(invoice) ? invoice.itemDiscount : invoice.lineDiscount;
+  return {
+    ...worked,
+    subtotal: readNumber(invoice.subtotal ?? worked.subtotal),
+    lineDiscount: readNumber(discounts ?? worked.lineDiscount),
+    tax: readNumber(invoice.tax ?? worked.tax),
+    total: readNumber(invoice.total ?? worked.total),
+  };
+}
+
+/** One line on the page of the modern builder. */
+export interface FormLine extends InvoiceLine {
+  showPriceCount?: boolean;
+  usedSuggested?: boolean;
+}
+
+/** An invoice as the modern builder holds it. */
+export interface InvoiceForm {
+  title: string;
+  number: number | string;
+  date: string;
+  taxPercent: number;
+  /** 0 for no due date. */
+  dueDays: number;
+  /** Empty, "anon" or a customer's id. */
+  customerId: string;
+  customerName: string;
+  customerIds: string[];
+  alias: string;
+  items: FormLine[];
+  invDiscount: number;
+  jobId: string;
+}
+
+export function invoiceForm(invoice: Invoice): InvoiceForm {
+  const customerId = String(invoice.customerId ?? "");
+  const older = invoice as { customerAlias?: string };
+  const date = invoiceDay(invoice);
+  return {
+    title: normalizeTitle(invoice.title) || UNTITLED,
+    number: invoice.number ?? "",
+    date,
+    taxPercent: taxPercentOf(invoice),
+    dueDays: invoice.dueDate && date ? Math.max(0, daysBetween(date, invoice.dueDate) || 0) : 0,
+    customerId,
+    customerName: invoice.realCustomerName || invoice.customerName || "",
+    customerIds: (invoice.customerIds ?? [customerId].filter(isRealCustomer)).map(String),
+    alias: invoice.alias || older.customerAlias || "",
+    items: linesOf(invoice),
+    invDiscount: invoiceDiscount(invoice),
+    jobId: String(invoice.jobId || invoice.linkedJobId || ""),
+  };
+}
+
+type TotalRules = Pick<Partial<InvoiceSettings>, "discountEnabled">;
+
+/**
+ * The amounts of a form. While nothing that bears on money differs from the stored invoice, they are that
+ * invoice's own, whatever the settings or the other builder's rounding would make of them.
+ */
+export function formTotals(form: InvoiceForm, settings: TotalRules, stored?: Invoice | null): Totals {
+  if (stored && stored.total != null && moneyOf(form) === moneyOf(invoiceForm(stored))) {
+    return storedTotals(stored);
+  }
+  return totalsOf(form.items, {
+    discount: settings.discountEnabled === false ? 0 : form.invDiscount,
+    taxPercent: form.taxPercent,
+    roundCut: readNumber(stored?.roundCut),
+  });
+}
+
+const moneyOf = ({ items, invDiscount, taxPercent }: InvoiceForm): string =>
+  JSON.stringify([
+    invDiscount,
+    taxPercent,
+    items.map((line) => [line.count, line.price, lineDiscount(line)]),
+  ]);
+
+/** Fields that only a classic record has a use for; beside modern ones they would contradict them. */
+const CLASSIC_AMOUNTS = [
+  "itemDiscount",
+  "globalDiscount",
+  "globalDisc",
+  "globalDiscMode",
+  "globalDiscOn",
+] as const;
+
+/** The record of a form, laid over the stored invoice when one is edited. */
+export function invoiceRecord(
+  id: string,
+  form: InvoiceForm,
+  settings: TotalRules,
+  stored?: Invoice | null,
+): Invoice {
+  const totals = formTotals(form, settings, stored);
+  const { total, tax, subtotal } = totals;
+  const date = form.date;
+  const record: Invoice = {
+    payCash: 0,
+    payCheck: 0,
+    paidAmount: 0,
+    ...stored,
+    id,
+    number: form.number,
+    title: normalizeTitle(form.title),
+    customerId: form.customerId,
+    customerIds: withCustomer(form.customerIds, form.customerId),
+    customerName: form.alias || form.customerName,
+    realCustomerName: form.customerName,
+    alias: form.alias,
+    date,
+    dueDate: form.dueDays > 0 ? addDays(date, form.dueDays) : "",
+    items: form.items.map(storedLine),
+    subtotal,
+    itemsSum: subtotal,
+    lineDiscount: totals.lineDiscount,
+    discount: totals.discount,
+    tax,
+    taxPercent: form.taxPercent,
+    total,
+    jobId: form.jobId || null,
+    linkedJobId: form.jobId || null,
+    builder: "modern",
+  };
+  for (const field of CLASSIC_AMOUNTS) delete record[field];
+  if (stored?.jalaliDate && invoiceDay(stored) !== date) record.jalaliDate = jalaliText(date);
+  record.status = payState(record, stored);
+  return record;
+}
+
+function storedLine({ showPriceCount, usedSuggested, ...line }: FormLine): InvoiceLine {
+  const { total, ...kept } = line;
+  return { ...kept, qty: line.count, discount: lineDiscount(line) };
+}
+
+function withCustomer(ids: readonly string[], customerId: string): string[] {
+  const held = ids.filter((id) => isRealCustomer(id));
+  return isRealCustomer(customerId) && !held.includes(customerId) ? [...held, customerId] : held;
+}
+
+/** The pay state that follows from an invoice's own payments; without any, an edit keeps the user's mark. */
+export function payState(invoice: Invoice, stored?: Invoice | null): PayStatus {
+  const total = readNumber(invoice.total);
+  const paid = readNumber(invoice.paidAmount);
+  const settled = paid + readNumber(invoice.settledDiscount);
+  if (total <= 0 || paid >= total - TOLERANCE) return "paid";
+  if (settled >= total - TOLERANCE) return "paid_discount";
+  if (settled > TOLERANCE) return "partial";
+  return stored && stored.paidAmount === undefined ? (stored.status ?? "unpaid") : "unpaid";
+}
+
+/** The title as stored: empty for the placeholders. */
+export function normalizeTitle(title: string | undefined): string {
+  const trimmed = (title ?? "").trim();
+  return trimmed === UNTITLED || trimmed === "تیتر" ? "" : trimmed;
+}
+
+/** "1404/01/05" */
+export function jalaliText(iso: string): string {
+  if (!iso) return "—";
+  const { jy, jm, jd } = isoToJalaliParts(iso);
+  if (!Number.isFinite(jy + jm + jd)) return iso;
+  return dateText({ jy, jm, jd });
+}
+
+export const dateText = ({ jy, jm, jd }: JalaliDay): string =>
+  [jy, ...[jm, jd].map((part) => String(part).padStart(2, "0"))].join("/");
+
+/** The day that the classic builder's user picked, as it is stored; null without one. */
+export function pickedDay({ jalaliDate }: Invoice): JalaliDay | null {
+  const [jy, jm, jd] = (jalaliDate ?? "").split(/[/-]/).map(Number);
+  return jy && jm && jd ? { jy, jm, jd } : null;
+}

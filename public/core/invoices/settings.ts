@@ -1,0 +1,127 @@
+import { AppDB } from "../db.ts";
+
+/** The one record that shapes every invoice: seller, numbering, print template, tax, rounding, marks. */
+export interface InvoiceSettings {
+  template: string;
+  bizNames?: string[];
+  bizNameIdx?: number;
+  bizPhones?: string[];
+  bizPhoneIdx?: number;
+  bizAddresses?: string[];
+  bizAddressIdx?: number;
+  bizName: string;
+  bizPhone: string;
+  bizAddress: string;
+  autoNum: boolean;
+  nextNum: number;
+  currency: string;
+  currencies?: string[];
+  taxEnabled: boolean;
+  taxPercent: number;
+  roundEnabled: boolean;
+  roundAmount: number;
+  dueDays: number;
+  dueMode: "days" | "date";
+  dueJalali?: string;
+  footer: string;
+  footerEnabled: boolean;
+  showPayInfo: boolean;
+  payName: string;
+  payCard: string;
+  payAccount: string;
+  payIban: string;
+  payInfo: string;
+  showSign: boolean;
+  signatureData: string;
+  signatureSize: number;
+  signatureRot: number;
+  showStamp: boolean;
+  stampData: string;
+  stampSize: number;
+  stampRot: number;
+  builderMode?: "modern" | "nostalgic" | "classic";
+  builderChooserHide?: boolean;
+  /** Whether a discount on the whole invoice counts; missing on most records, which means yes. */
+  discountEnabled?: boolean;
+}
+
+export const DEFAULTS: InvoiceSettings = {
+  template: "simple",
+  bizName: "پلمارو",
+  bizPhone: "",
+  bizAddress: "",
+  autoNum: true,
+  nextNum: 1001,
+  currency: "تومان",
+  taxEnabled: false,
+  taxPercent: 0,
+  roundEnabled: false,
+  roundAmount: 0,
+  dueDays: 30,
+  dueMode: "days",
+  footer: "از همکاری شما سپاسگزاریم",
+  footerEnabled: true,
+  showPayInfo: true,
+  payName: "",
+  payCard: "",
+  payAccount: "",
+  payIban: "",
+  payInfo: "",
+  showSign: true,
+  signatureData: "",
+  signatureSize: 48,
+  signatureRot: 0,
+  showStamp: false,
+  stampData: "",
+  stampSize: 48,
+  stampRot: 0,
+};
+
+/** The record as stored, without defaults; empty when there is none. */
+export function storedSettings(): Partial<InvoiceSettings> {
+  const stored = AppDB.get<unknown>("invoiceSettings");
+  return stored && typeof stored === "object" && !Array.isArray(stored) ? { ...stored } : {};
+}
+
+/** The settings, complete: what is stored over the defaults. A new object each time. */
+export function loadSettings(): InvoiceSettings {
+  const settings = { ...DEFAULTS, ...storedSettings() };
+  settings.payInfo = resolvePayInfo(settings) || settings.payInfo;
+  settings.bizName = selected(settings.bizName, settings.bizNames, settings.bizNameIdx);
+  settings.bizPhone = selected(settings.bizPhone, settings.bizPhones, settings.bizPhoneIdx);
+  settings.bizAddress = selected(settings.bizAddress, settings.bizAddresses, settings.bizAddressIdx);
+  return settings;
+}
+
+/** Changes some fields of the stored record and no others. */
+export function changeSettings(change: Partial<InvoiceSettings>): boolean {
+  return AppDB.setQuiet("invoiceSettings", { ...storedSettings(), ...change });
+}
+
+function selected(single: string, list: string[] | undefined, index = 0): string {
+  if (String(single ?? "").trim() || !Array.isArray(list) || !list.length) return single;
+  return list[index] || list[0] || "";
+}
+
+const text = (...values: unknown[]): string => String(values.find(Boolean) ?? "").trim();
+
+/** The payment details as printed: the ready text, else one built from the fields, else the invoice's own. */
+export function resolvePayInfo(given: object, invoice?: object): string {
+  const from = given as Record<string, unknown>;
+  const ready = text(from.payInfo, from.paymentInfo, from.paymentText);
+  if (ready) return ready;
+  const labelled = (label: string, value: string) =>
+    value && !value.includes(label) ? `${label}: ${value}` : value;
+  const lines = [
+    text(from.payName, from.accountName, from.receiverName),
+    labelled("کارت", text(from.payCard, from.cardNumber, from.card)),
+    labelled("حساب", text(from.payAccount, from.accountNumber, from.account)),
+    labelled("شبا", text(from.payIban, from.iban, from.shaba)),
+  ].filter(Boolean);
+  if (!lines.length && Array.isArray(from.paymentLines)) {
+    lines.push(...from.paymentLines.map((line) => text(line)).filter(Boolean));
+  }
+  if (lines.length || !invoice) return lines.join("\n");
+  const own = invoice as Record<string, unknown>;
+  return text(own.payInfo, own.paymentInfo);
+}

@@ -1,0 +1,36 @@
+import { todayUtc } from "../../common/jalali.ts";
+import { readNumber } from "../../common/money.ts";
+import { payStateOf, type State } from "../../common/pay-state.ts";
+import type { Invoice, PayStatus } from "../../common/records.ts";
+import { invoicePaidDisc } from "../receipts.ts";
+
+/** Where an invoice stands: what is paid of it, and whether it is due. */
+
+export type InvoiceFilter = "all" | "unpaid" | "partial" | "overdue" | "paid";
+
+export const DUE_STATES = {
+  closed: { label: "بسته", cls: "inv-paid" },
+  overdue: { label: "سررسید گذشته", cls: "inv-overdue" },
+  open: { label: "باز / در موعد", cls: "inv-open" },
+} satisfies Record<string, State>;
+
+export interface Standing {
+  total: number;
+  remain: number;
+  /** "unpaid" as well for an invoice without an amount. */
+  pay: PayStatus;
+  due: keyof typeof DUE_STATES;
+  /** The one state that the filters, the order and the card's colour go by. */
+  status: Exclude<InvoiceFilter, "all">;
+}
+
+export function standingOf(invoice: Invoice, today = todayUtc()): Standing {
+  const total = readNumber(invoice.total);
+  const { paid, disc, remain } = invoicePaidDisc(invoice);
+  const pay = total > 0 ? payStateOf(total, paid, disc) : "unpaid";
+  const settled = pay === "paid" || pay === "paid_discount";
+  const late = !!invoice.dueDate && invoice.dueDate < today;
+  const due = settled ? "closed" : late ? "overdue" : "open";
+  const status = settled ? "paid" : pay === "partial" ? pay : late ? "overdue" : "unpaid";
+  return { total, remain, pay, due, status };
+}

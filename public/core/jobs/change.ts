@@ -1,0 +1,42 @@
+import { sameId } from "../../common/ids.ts";
+import type { Job } from "../../common/records.ts";
+import { AppDB } from "../db.ts";
+import { Accounting } from "../ledger/accounting.ts";
+
+/** What a job charges, and whom, follows from these. */
+const CHARGING = [
+  "customerId",
+  "amount",
+  "contractPrice",
+  "status",
+  "kind",
+  "title",
+  "scheduledAt",
+] as const satisfies (keyof Job)[];
+
+/**
+ * Changes a stored job. When the change bears on what it charges, the accounts of the customers concerned follow at
+ * once. Answers the stored job, or null when there is none or the store refused; then nothing has changed, and a
+ * full store has told the user.
+ */
+export function changeJob(id: string | null | undefined, change: (job: Job) => void): Job | null {
+  return AppDB.atomically(() => {
+    const jobs = AppDB.list<Job>("jobs");
+    const position = jobs.findIndex((job) => sameId(job.id, id));
+    const old = jobs[position];
+    if (!old) return null;
+    const job = { ...old };
+    change(job);
+    if (
+      !AppDB.setSync(
+        "jobs",
+        jobs.map((one, i) => (i === position ? job : one)),
+      )
+    )
+      return null;
+    if (CHARGING.some((field) => job[field] !== old[field])) {
+      Accounting.recordChargeForJob(job, old.customerId);
+    }
+    return job;
+  });
+}

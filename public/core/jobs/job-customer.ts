@@ -1,0 +1,58 @@
+import type { Job } from "../../common/records.ts";
+import {
+  changeCustomer,
+  createCustomerProfile,
+  findCustomer,
+  findCustomerByPhone,
+} from "../customers/customers.ts";
+import { changeJob } from "./change.ts";
+import { customerOf, hasCustomer } from "./record.ts";
+
+/** Name and phone of a job's customer. */
+export interface CustomerFields {
+  customerName: string;
+  customerPhone: string;
+  pickedId: string | null;
+}
+
+/** Takes the customer typed for a job: an existing one, the job's own with new details, or a new one. */
+export function giveJobCustomer(job: Job, { customerName, customerPhone, pickedId }: CustomerFields): void {
+  const name = customerName.trim();
+  const phone = customerPhone.trim();
+  const own = customerOf(job);
+  const meant = findCustomer(pickedId) ?? findCustomerByPhone(phone);
+  if (!meant && !own && hasCustomer(job)) return;
+
+  const target = meant ?? own;
+  if (!target) {
+    const made = createCustomerProfile(name, phone);
+    Object.assign(job, { customerId: made.id, guestName: made.name, guestPhone: phone });
+    return;
+  }
+  // found by the phone alone, it keeps its name: the field still holds the former customer's
+  const named = name && (pickedId || target.id === own?.id);
+  // only the job's own customer can lose a number here
+  const change = { ...(named && { name }), ...((phone || !meant) && { phone }) };
+  const customer = changeCustomer(target.id, change) ?? target;
+  Object.assign(job, {
+    customerId: customer.id,
+    guestName: customer.name,
+    guestPhone: meant ? (customer.phone ?? "") : phone,
+  });
+}
+
+/**
+ * The id of the job's customer. A job without one gets the customer that its phone belongs to, or a new one; null
+ * when that could not be stored.
+ */
+export function ensureCustomerForJob(job: Job): string | null {
+  if (customerOf(job)) return job.customerId!;
+  const stored = changeJob(job.id, (changed) => {
+    const { guestName, guestPhone = "" } = job;
+    const customer =
+      findCustomerByPhone(guestPhone) ??
+      createCustomerProfile(guestName?.trim() || "مشتری ناشناس", guestPhone);
+    changed.customerId = customer.id;
+  });
+  return stored?.customerId ?? null;
+}

@@ -1,0 +1,65 @@
+import { todayLocal } from "../../common/jalali.ts";
+import type { Job, Payment } from "../../common/records.ts";
+import { AppDB } from "../db.ts";
+import { Accounting, type LinkChoice } from "../ledger/accounting.ts";
+import { editPaymentOnJob, partsOnJob, type Receipt, savePayment } from "../receipts.ts";
+import { changeJob } from "./change.ts";
+import { ensureCustomerForJob } from "./job-customer.ts";
+import { jobPaySummary } from "./pay-state.ts";
+import { customerOf, findJob, hasCustomer } from "./record.ts";
+
+/** What is received on a job, forgiven on it, and charged through its invoices. Each step is stored whole or not at all. */
+
+export type JobPaymentEntry = Pick<Receipt, "amount" | "date" | "method" | "note" | "proofImage">;
+
+/**
+ * Takes a payment on a job, or changes one of its payments. Answers how much of it the job did not need, which is now
+ * the customer's credit; null when it could not be stored.
+ */
+export function storeJobPayment(job: Job, entry: JobPaymentEntry, edited?: Payment | null): number | null {
+  const ledgerNote = entry.note || `پرداخت کار: ${job.title ?? ""}`;
+  return AppDB.atomically(() => {
+    if (edited) {
+      if (!editPaymentOnJob(edited, job.id, { ...entry, ledgerNote })) return null;
+      const { onJob, elsewhere } = partsOnJob(edited, job.id);
+      return entry.amount - onJob - elsewhere;
+    }
+    const customerId = ensureCustomerForJob(job);
+    if (!customerId) return null;
+    const allocations = Accounting.shareForJob(job.id, entry.amount);
+    if (!savePayment({ ...entry, customerId, ledgerNote, allocations }, "pay")) return null;
+    return entry.amount - Number(allocations[0]?.amount ?? 0);
+  });
+}
+
+/** Forgives what remains of a job; false when nothing does, or it could not be stored. */
+export function forgiveRemainder(job: Job): boolean {
+  return AppDB.atomically(() => {
+    const customerId = ensureCustomerForJob(job);
+    const { remain } = jobPaySummary(findJob(job.id)!);
+    if (!customerId || remain <= 0) return false;
+    return !!Accounting.recordDiscount(
+      customerId,
+      remain,
+      "job",
+      job.id,
+      todayLocal(),
+      "تخفیف باقیمانده کار",
+    );
+  });
+}
+
+/** Links an invoice by the user's choice. A job without a customer gets the invoice's. */
+export function linkInvoice(job: Job, invoiceId: string, choice: LinkChoice): boolean {
+  return AppDB.atomically(() => {
+    const invoice = Accounting.linkInvoiceByChoice(invoiceId, job.id, choice);
+    if (!invoice) return false;
+    const customer = customerOf({ ...job, customerId: Accounting.invoiceOwner(invoice) });
+    if (hasCustomer(job) || !customer) return true;
+    const { id: customerId, name: guestName, phone: guestPhone } = customer;
+    return !!changeJob(
+      job.id,
+      (changed) => void Object.assign(changed, { customerId, guestName, guestPhone }),
+    );
+  });
+}

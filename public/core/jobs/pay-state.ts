@@ -1,0 +1,38 @@
+import { amountOf } from "../../common/money.ts";
+import { PAY_STATES, type PayState, payStateOf, type State } from "../../common/pay-state.ts";
+import type { Job } from "../../common/records.ts";
+import { Accounting } from "../ledger/accounting.ts";
+import { hasCustomer } from "./record.ts";
+
+/** The states as the jobs screen words them. */
+export const PAY_BADGES: Record<PayState, State> = {
+  ...PAY_STATES,
+  paid: { ...PAY_STATES.paid, label: "تسویه" },
+};
+
+/** The pay state of a job in a list, from what the ledger holds on it and on its invoices. */
+export function jobPayState(job: Job): PayState {
+  const total = Math.max(amountOf(job.amount), Accounting.jobEffectiveChargeAmount(job));
+  const { paid, discount } = hasCustomer(job)
+    ? Accounting.jobEffectivePaid(job.customerId!, job.id)
+    : { paid: amountOf(job.paidAmount), discount: amountOf(job.settledDiscount) };
+  return total > 0 ? payStateOf(total, paid, discount) : "none";
+}
+
+export interface PaySummary {
+  /** What the job charges its customer now: nothing once it is cancelled. */
+  total: number;
+  paid: number;
+  discount: number;
+  remain: number;
+  state: PayState;
+}
+
+export function jobPaySummary(job: Job): PaySummary {
+  const charged = Accounting.jobEffectiveChargeAmount(job);
+  const total = charged && ((job.contractPrice && amountOf(job.amount)) || charged);
+  const { paid, discount } = Accounting.jobEffectivePaid(job.customerId, job.id);
+  const remain = Math.max(0, total - paid - discount);
+  const state = total > 0 || job.contractPrice ? payStateOf(total, paid, discount) : "none";
+  return { total, paid, discount, remain, state };
+}

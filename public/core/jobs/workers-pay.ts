@@ -1,0 +1,86 @@
+import { sameId } from "../../common/ids.ts";
+import { amountOf } from "../../common/money.ts";
+import { own } from "../../common/own.ts";
+import type { AttendanceRecord, Job, WorkDayAssignment, Worker } from "../../common/records.ts";
+import { hoursBetween, loadWorkerAttendance, saveWorkerAttendance } from "../workers/attendance.ts";
+import { loadWorkersList } from "../workers/store.ts";
+import { normalizeDayAssignments } from "./workdays.ts";
+
+/** What the workers of a job cost: an estimate from its logged days, beside the wages of the workers' own profiles. */
+
+export interface WorkerCost {
+  worker: Worker;
+  /** Times that the worker was there. */
+  count: number;
+  hours: number;
+  cost: number;
+}
+
+/** Each worker's cost, in the order in which they first came. Workers that were deleted don't count. */
+export function jobWorkerCosts(job: Job): WorkerCost[] {
+  const workers = new Map(loadWorkersList().map((worker) => [String(worker.id), worker]));
+  const rows = new Map<Worker, WorkerCost>();
+  for (const one of (job.workDays ?? []).flatMap(normalizeDayAssignments)) {
+    const worker = workers.get(String(one.workerId));
+    if (!worker) continue;
+    const row = rows.get(worker) ?? { worker, count: 0, hours: 0, cost: 0 };
+    rows.set(worker, row);
+    row.count++;
+    row.hours += Number(one.hours) || 0;
+    row.cost += estimateAttWage(worker, one);
+  }
+  for (const row of rows.values()) {
+    const fixed = row.worker.payType === "per_job" || fixedPayOf(job, row.worker.id) > 0;
+    if (fixed) row.cost = getWorkerJobFixedPay(job, row.worker);
+  }
+  return [...rows.values()];
+}
+
+export const jobWorkersTotal = (job: Job): number =>
+  jobWorkerCosts(job).reduce((sum, row) => sum + row.cost, 0);
+
+/** The wage of one presence, in whole toman. Pay by the job is counted once a job, not here. */
+export function estimateAttWage(worker: Worker, one: WorkDayAssignment): number {
+  const wage = amountOf(worker.wage);
+  const hours = Number(one.hours) || (one.from && one.to ? hoursBetween(one.from, one.to) : 0);
+  const byHours = one.dayType === "hours" || one.mode === "time";
+  const days = one.dayType === "half" ? 0.5 : byHours ? hours / 8 : 1;
+  const estimate = {
+    per_job: 0,
+    hourly: wage * (hours || days * 8),
+    monthly: (wage / 30) * days,
+    custom: amountOf(one.amount) || wage * days,
+    daily: wage * days,
+  }[worker.payType ?? "daily"];
+  return Math.max(0, Math.round(estimate ?? wage * days));
+}
+
+/** The amount that the job holds for the worker; 0 without one. */
+export const fixedPayOf = (job: Job, workerId: string): number =>
+  Number(own(job.workerFixedPay, workerId)) || 0;
+
+/** What a worker with a fixed amount gets for the whole job. */
+function getWorkerJobFixedPay(job: Job, worker: Worker): number {
+  if (own(job.workerFixedPay, worker.id) !== undefined) return fixedPayOf(job, worker.id);
+  const paid = (job.workDays ?? [])
+    .flatMap(normalizeDayAssignments)
+    .find((one) => sameId(one.workerId, worker.id) && amountOf(one.amount) > 0);
+  return amountOf(paid ? paid.amount : worker.wage);
+}
+
+/** Gives the worker a fixed amount for the job, or with 0 takes it away, on every day of theirs on it. */
+export function setFixedPay(job: Job, workerId: string, amount: number): void {
+  const { [workerId]: _, ...others } = job.workerFixedPay ?? {};
+  job.workerFixedPay = amount > 0 ? { ...others, [workerId]: amount } : others;
+  const records = loadWorkerAttendance(workerId);
+  const onJob = (record: AttendanceRecord) => sameId(record.jobId, job.id);
+  if (!records.some(onJob)) return;
+  saveWorkerAttendance(
+    workerId,
+    records.map((record) => {
+      if (!onJob(record)) return record;
+      const { amount: _, ...rest } = record;
+      return amount > 0 ? { ...rest, amount, fixedForJob: true } : { ...rest, fixedForJob: false };
+    }),
+  );
+}

@@ -1,0 +1,178 @@
+import { amountOf } from "../../common/money.ts";
+import { publish } from "../../common/publish.ts";
+import { buildAllocState, sumCheckedAlloc, toggleCheck } from "./allocation.ts";
+import { syncChargesFromDocuments } from "./charges.ts";
+import {
+  addBonus,
+  applyCustomerCredit,
+  bonusesForCustomer,
+  convertBonusToCredit,
+  convertCreditToTip,
+  convertDiscountToDebt,
+  deleteBonus,
+  discountBalance,
+  discountsForCustomer,
+  recordBonus,
+  recordDiscount,
+  voidDiscount,
+} from "./credit.ts";
+import {
+  expectedChargeFromDocuments,
+  findInvoicesForJob,
+  invoiceCoveredByJob,
+  invoiceIsSeparate,
+  invoiceOwner,
+  invoicesForCustomer,
+  isInvoiceMergedWithJob,
+  jobEffectiveChargeAmount,
+  jobsForCustomer,
+  linkedJobId,
+} from "./documents.ts";
+import { activeLedger, resetFinanceCache, standingLedger, together, voidEntry } from "./entries.ts";
+import {
+  autoFixLedgerIfNeeded,
+  calcCustomerFinance,
+  getChargeLines,
+  hardRebuildCustomerFinance,
+  quickCustomerNet,
+  rebuildCustomerFinance,
+  repairCustomer,
+  validateCustomer,
+} from "./finance.ts";
+import {
+  applyJobAmountFromInvoice,
+  linkInvoiceByChoice,
+  linkInvoiceToJob,
+  linkJobToInvoice,
+  maybeRaiseJobAmountForInvoices,
+  proposeJobAmountIncrease,
+  recordChargeForInvoice,
+  recordChargeForJob,
+  saveInvoice,
+  setJobAmount,
+  settleAccounts,
+  sumLinkedInvoiceTotals,
+  unlinkInvoiceFromJob,
+} from "./links.ts";
+import { ensureMigrated, migrateIfNeeded, resetAndMigrate } from "./migration.ts";
+import {
+  invoicePaidAmount,
+  invoiceRemainAmount,
+  jobEffectivePaid,
+  jobPaidAmount,
+  paidOnInvoice,
+  paidOnRef,
+  payStatusFromAmounts,
+  syncAllPaidFlags,
+  syncInvoicePaidFlags,
+  syncJobPaidFlags,
+} from "./paid.ts";
+import {
+  applyPaymentToTargets,
+  changePaymentOnJob,
+  editPaymentEntry,
+  recordPayment,
+  restorePaymentToLedger,
+  voidAllForPaymentId,
+  voidPaymentEntry,
+} from "./payments.ts";
+import { removeDocument, voidChargesForRef, voidPaymentsAndDiscountsForRef } from "./removal.ts";
+import { cleanupOrphanLedger } from "./shares.ts";
+import { expandAllocationsForJobs, shareForJob, sharesOnJob } from "./spread.ts";
+import { formatMoney } from "./values.ts";
+import { recordWorkerLedger, voidWorkerLedgerByPaymentId } from "./workers.ts";
+
+/** The customer ledger: everything a customer owes and has paid is worked out here. */
+export const Accounting = {
+  together,
+  parseNum: amountOf,
+  formatMoney,
+  ensureMigrated,
+  migrateIfNeeded,
+  resetAndMigrate,
+  resetFinanceCache,
+  activeLedger,
+  standingLedger,
+  voidEntry,
+  invoiceIsSeparate,
+  isInvoiceMergedWithJob,
+  invoiceCoveredByJob,
+  jobEffectiveChargeAmount,
+  linkedJobId,
+  findInvoicesForJob,
+  syncChargesFromDocuments,
+  recordChargeForInvoice,
+  recordChargeForJob,
+  expectedChargeFromDocuments,
+  linkInvoiceToJob,
+  linkJobToInvoice,
+  unlinkInvoiceFromJob,
+  sumLinkedInvoiceTotals,
+  proposeJobAmountIncrease,
+  applyJobAmountFromInvoice,
+  setJobAmount,
+  maybeRaiseJobAmountForInvoices,
+  paidOnInvoice,
+  paidOnRef,
+  jobEffectivePaid,
+  invoicePaidAmount,
+  jobPaidAmount,
+  invoiceRemainAmount,
+  getChargeLines,
+  calcCustomerFinance,
+  quickCustomerNet,
+  payStatusFromAmounts,
+  syncInvoicePaidFlags,
+  syncJobPaidFlags,
+  syncAllPaidFlags,
+  cleanupOrphanLedger,
+  hardRebuildCustomerFinance,
+  rebuildCustomerFinance,
+  autoFixLedgerIfNeeded,
+  validateCustomer,
+  repairCustomer,
+  buildAllocState,
+  toggleCheck,
+  sumCheckedAlloc,
+  expandAllocationsForJobs,
+  recordPayment,
+  applyPaymentToTargets,
+  editPaymentEntry,
+  shareForJob,
+  sharesOnJob,
+  changePaymentOnJob,
+  voidPaymentEntry,
+  voidAllForPaymentId,
+  restorePaymentToLedger,
+  recordBonus,
+  addBonus,
+  applyCustomerCredit,
+  bonusesForCustomer,
+  convertBonusToCredit,
+  convertCreditToTip,
+  deleteBonus,
+  recordDiscount,
+  discountBalance,
+  voidDiscount,
+  convertDiscountToDebt,
+  discountsForCustomer,
+  voidChargesForRef,
+  voidPaymentsAndDiscountsForRef,
+  removeDocument,
+  recordWorkerLedger,
+  voidWorkerLedgerByPaymentId,
+  settleAccounts,
+  saveInvoice,
+  linkInvoiceByChoice,
+  jobsForCustomer,
+  invoicesForCustomer,
+  invoiceOwner,
+};
+
+export type { AllocStateEntry, ToggleOutcome } from "./allocation.ts";
+export type { PaymentOptions } from "./booking.ts";
+export type { CustomerRef, DocumentType } from "./documents.ts";
+export type { ChargeLine, CustomerFinance } from "./finance.ts";
+export type { JobAmountProposal, LinkChoice } from "./links.ts";
+
+publish("Accounting", Accounting);

@@ -1,0 +1,332 @@
+import { idText, isRealCustomer, newId, sameId, takenIn } from "../common/ids.ts";
+import { amountOf } from "../common/money.ts";
+import { newestFirst } from "../common/order.ts";
+import type { Invoice, LedgerEntry, Payment, PaymentAllocation } from "../common/records.ts";
+import { AppDB } from "./db.ts";
+import { findInvoice } from "./invoices/invoice.ts";
+import { Accounting } from "./ledger/accounting.ts";
+
+/**
+ * The one place that writes, edits and removes a receipt: its `Payment` record and its rows in the ledger change
+ * together or not at all. A refusal is answered with null or false after the user has been told why.
+ */
+
+const payments = (): Payment[] => AppDB.list<Payment>("payments");
+
+const storeChanged = (payment: Payment): boolean =>
+  AppDB.setSync(
+    "payments",
+    payments().map((one) => (sameId(one?.id, payment.id) ? payment : one)),
+  );
+
+/** The labels of the payment methods, in the order of the lists. */
+export const PAYMENT_METHODS: Readonly<Record<string, string>> = {
+  cash: "نقد",
+  card: "کارت به کارت",
+  transfer: "واریز",
+  cheque: "چک",
+  other: "سایر",
+};
+
+export const methodLabel = (method?: string): string => (method ? (PAYMENT_METHODS[method] ?? method) : "—");
+
+const ledgerIdOf = ({ id, ledgerId }: Pick<Payment, "id" | "ledgerId">): string => ledgerId || `led_${id}`;
+
+/** The part of a receipt that was left as a tip. */
+export const tipOf = (payment: Payment): number => Math.max(0, amountOf(payment.tipAmount));
+
+export const findPayment = (id: unknown): Payment | null => AppDB.findById<Payment>("payments", id);
+
+/** What a screen knows of a new receipt. */
+export interface Receipt {
+  /** Empty only for an invoice that belongs to nobody. */
+  customerId: string;
+  /** All that was received, the tip included. What neither the tip nor a share takes is the customer's credit. */
+  amount: number;
+  tipAmount?: number;
+  date: string;
+  method: string;
+  note: string;
+  /** The note of the ledger row, where it differs. */
+  ledgerNote?: string;
+  proofImage?: string | null;
+  allocations: PaymentAllocation[];
+}
+
+/**
+ * Stores a receipt, in the place of another one when `replaced` names it. `idPrefix` tells the screens' receipts
+ * apart.
+ */
+export function savePayment(
+  receipt: Receipt,
+  idPrefix = "id",
+  replaced?: Pick<Payment, "id" | "ledgerId"> | null,
+): Payment | null {
+  const { ledgerNote, ...fields } = receipt;
+  return AppDB.atomically(() => {
+    if (replaced && !removePayment(replaced)) return null;
+    const id = newId(idPrefix, takenIn(payments()), 10_000);
+    const only = receipt.allocations.length === 1 ? receipt.allocations[0]! : null;
+    const payment: Payment = {
+      id,
+      ...fields,
+      ...(only?.type === "invoice" ? { invoiceId: only.refId } : {}),
+      ...(only?.type === "job" ? { jobId: only.refId } : {}),
+      ...(receipt.customerId ? { ledgerId: `led_${id}` } : {}),
+    };
+    const booked = receipt.customerId ? book(payment, ledgerNote) : markInvoices(payment.allocations, 1);
+    return booked && AppDB.setSync("payments", [...payments(), payment]) ? payment : null;
+  });
+}
+
+/** Enters a receipt in the ledger: the payment without its tip, and the tip as a row of its own. */
+function book(payment: Payment, note = payment.note): boolean {
+  const { id, customerId, date, method, proofImage, allocations, invoiceId, jobId } = payment;
+  const tip = tipOf(payment);
+  const amount = amountOf(payment.amount) - tip;
+  const details = { date, method, note, proofImage, allocations, invoiceId, jobId };
+  if (amount > 0) {
+    if (!claimInvoices(customerId, allocations)) return false;
+    const row = Accounting.recordPayment(customerId, {
+      ...details,
+      id: ledgerIdOf(payment),
+      paymentId: id,
+      amount,
+    });
+    if (!row) return false;
+  }
+  return !tip || !!Accounting.recordBonus(customerId, tip, date, "باقی واریزی — انعام", id);
+}
+
+/**
+ * An invoice of nobody becomes the invoice of whoever pays it, with what was paid on it before: the ledger counts only
+ * its owner's payments.
+ */
+function claimInvoices(customerId: string, allocations: readonly PaymentAllocation[] = []): boolean {
+  if (!isRealCustomer(customerId)) return true;
+  return allocations.every(({ type, refId }) => {
+    const invoice = type === "invoice" && findInvoice(refId);
+    if (!invoice || isRealCustomer(Accounting.invoiceOwner(invoice))) return true;
+    const claimed = { ...invoice, customerId, customerIds: [customerId] };
+    const invoices = AppDB.list<Invoice>("savedInvoices").map((one) => (one === invoice ? claimed : one));
+    return AppDB.setSync("savedInvoices", invoices);
+  });
+}
+
+/** An invoice without a customer has no account: what is paid on it is kept on the invoice itself. */
+function markInvoices(allocations: readonly PaymentAllocation[] = [], sign: 1 | -1): boolean {
+  const invoices = AppDB.list<Invoice>("savedInvoices").map((invoice) => {
+    const shares = allocations.filter(({ type, refId }) => type === "invoice" && sameId(refId, invoice?.id));
+    if (!shares.length) return invoice;
+    const after = (stored: unknown, amount: (share: PaymentAllocation) => unknown) =>
+      Math.max(
+        0,
+        shares.reduce((sum, share) => sum + sign * amountOf(amount(share)), amountOf(stored)),
+      );
+    const paidAmount = after(invoice.paidAmount, ({ amount }) => amount);
+    const settledDiscount = after(invoice.settledDiscount, ({ discountAmount }) => discountAmount);
+    const state = Accounting.payStatusFromAmounts(invoice.total, paidAmount, settledDiscount);
+    return {
+      ...invoice,
+      paidAmount,
+      settledDiscount,
+      status: state === "paid_discount" ? ("paid" as const) : state,
+    };
+  });
+  return AppDB.setSync("savedInvoices", invoices);
+}
+
+export type PaymentChange = Pick<Payment, "date" | "method" | "note"> & { amount: number };
+
+/**
+ * Changes a receipt. Its tip stays, and its shares grow or shrink with the rest; a receipt cannot become smaller than
+ * its tip.
+ */
+export function editPayment(id: string, change: PaymentChange): Payment | null {
+  const old = findPayment(id);
+  if (!old || !(change.amount > 0) || change.amount < tipOf(old)) return null;
+  return AppDB.atomically(() => {
+    const amount = change.amount - tipOf(old);
+    const before = amountOf(old.amount) - tipOf(old);
+    const resize = (shares: PaymentAllocation[] = []) =>
+      before > 0 && amount !== before ? scaled(shares, amount, before) : shares;
+    const payment: Payment = { ...old, ...change };
+    if (old.allocations) payment.allocations = resize(old.allocations);
+    const booked = idText(old.customerId) !== "";
+    if (booked) payment.ledgerId = ledgerIdOf(old);
+    const stored = booked
+      ? changeRow(payment, amount, amount !== before, resize)
+      : markInvoices(old.allocations, -1) && markInvoices(payment.allocations, 1);
+    return stored && storeChanged(payment) ? payment : null;
+  });
+}
+
+function changeRow(
+  payment: Payment,
+  amount: number,
+  resized: boolean,
+  resize: (shares?: PaymentAllocation[]) => PaymentAllocation[],
+): boolean {
+  const { id, customerId, ledgerId, date, method, note } = payment;
+  const row = rowOf(payment);
+  if (!row) {
+    const { allocations, invoiceId, jobId, proofImage } = payment;
+    const details = { date, method, note, allocations, invoiceId, jobId, proofImage };
+    return (
+      amount <= 0 ||
+      !!Accounting.recordPayment(customerId, { ...details, id: ledgerId, paymentId: id, amount })
+    );
+  }
+  return Accounting.editPaymentEntry(row.id, {
+    date,
+    method,
+    note,
+    ...(resized ? { amount, allocations: resize(row.allocations) } : {}),
+  });
+}
+
+type RowOwner = Pick<Payment, "id" | "customerId" | "ledgerId">;
+
+const rowOf = (payment: RowOwner): LedgerEntry | undefined =>
+  Accounting.standingLedger(payment.customerId).find(
+    ({ type, id, paymentId }) =>
+      type === "payment" && (id === ledgerIdOf(payment) || sameId(paymentId, payment.id)),
+  );
+
+/** How much of a receipt pays a job, and how much is bound elsewhere: to other documents or as a tip. */
+export function partsOnJob(payment: RowOwner, jobId: string): { onJob: number; elsewhere: number } {
+  const record = findPayment(payment.id);
+  const tip = record ? tipOf(record) : 0;
+  const row = rowOf(payment);
+  const total = (shares: readonly PaymentAllocation[] = []) =>
+    shares.reduce((sum, share) => sum + amountOf(share?.amount), 0);
+  if (!row?.allocations?.length) return { onJob: amountOf(row?.amount), elsewhere: tip };
+  const onJob = total(Accounting.sharesOnJob(row, jobId));
+  return { onJob, elsewhere: tip + total(row.allocations) - onJob };
+}
+
+/**
+ * Changes a receipt from the side of a job. What is bound elsewhere stays; the job gets of the rest what it needs, and
+ * what remains is credit.
+ */
+export function editPaymentOnJob(
+  payment: RowOwner,
+  jobId: string,
+  { ledgerNote, ...change }: PaymentChange & Pick<Receipt, "proofImage" | "ledgerNote">,
+): boolean {
+  return AppDB.atomically(() => {
+    const record = findPayment(payment.id);
+    const row = Accounting.changePaymentOnJob(rowOf(payment)?.id, jobId, {
+      ...change,
+      note: ledgerNote ?? change.note,
+      amount: change.amount - (record ? tipOf(record) : 0),
+    });
+    if (!row) return false;
+    if (!record) return true;
+    const allocations = row.allocations?.map((share) => ({ ...share }));
+    return storeChanged({ ...record, ...change, allocations, invoiceId: row.invoiceId, jobId: row.jobId });
+  });
+}
+
+/** Shares of a sum that has changed: whole toman, adding up to the new sum exactly where they covered the old one. */
+function scaled(shares: readonly PaymentAllocation[], amount: number, before: number): PaymentAllocation[] {
+  let [counted, given] = [0, 0];
+  return shares.map((share) => {
+    counted += amountOf(share.amount);
+    const upToHere = Math.round((counted * amount) / before);
+    const part = upToHere - given;
+    given = upToHere;
+    return { ...share, amount: part };
+  });
+}
+
+/** Removes a receipt for good, with its discounts, its tip, and the credit made out of that. */
+export function removePayment({ id, ledgerId }: Pick<Payment, "id" | "ledgerId">): boolean {
+  return AppDB.atomically(() => {
+    const payment = findPayment(id);
+    if (payment && !payment.customerId && !markInvoices(payment.allocations, -1)) return false;
+    const left = payments().filter((one) => !sameId(one?.id, id));
+    if (payment && !AppDB.setSync("payments", left)) return false;
+    return Accounting.voidPaymentEntry(ledgerId || payment?.ledgerId || `led_${id}`, id);
+  });
+}
+
+/** The receipts that name a document, in stored order. */
+export const paymentsOn = (type: PaymentAllocation["type"], id: unknown): Payment[] =>
+  payments().filter((payment) => payment && names(payment, type, idText(id)));
+
+function names(
+  { invoiceId, jobId, allocations }: Pick<Payment, "invoiceId" | "jobId" | "allocations">,
+  type: PaymentAllocation["type"],
+  id: string,
+): boolean {
+  return (
+    idText(type === "job" ? jobId : invoiceId) === id ||
+    !!allocations?.some((share) => share?.type === type && idText(share.refId) === id)
+  );
+}
+
+/** The receipts of a job, newest first; a ledger row that has no record here stands for itself. */
+export function paymentsOfJob(jobId: string, customerId: unknown): Payment[] {
+  const listed = paymentsOn("job", jobId);
+  for (const row of Accounting.activeLedger(customerId)) {
+    if (row.type !== "payment" || !names(row, "job", jobId)) continue;
+    const known = listed.some(
+      (one) => [row.paymentId, row.id].includes(one.id) || ledgerIdOf(one) === row.id,
+    );
+    if (known) continue;
+    const { amount, date, method, note, proofImage } = row;
+    const id = row.paymentId || row.id;
+    const customer = idText(row.customerId);
+    listed.push({
+      id,
+      amount,
+      date,
+      method,
+      note,
+      proofImage,
+      ledgerId: row.id,
+      jobId,
+      customerId: customer,
+    });
+  }
+  return newestFirst(listed, ({ date }) => date);
+}
+
+export interface InvoicePaid {
+  paid: number;
+  disc: number;
+  remain: number;
+}
+
+/** What is paid, forgiven and left on an invoice: as the ledger has it, else as the invoice itself says. */
+export function invoicePaidDisc(invoice: Invoice): InvoicePaid {
+  const booked = Accounting.paidOnInvoice(invoice);
+  const known = booked.paid || booked.discount;
+  const paid = known ? booked.paid : amountOf(invoice.paidAmount);
+  const disc = known ? booked.discount : amountOf(invoice.settledDiscount);
+  return { paid, disc, remain: Math.max(0, amountOf(invoice.total) - paid - disc) };
+}
+
+/** Whoever's account an invoice is paid into; on a customer's profile that is the customer for an invoice of nobody. */
+export function payerOf(invoice: Invoice, shownFor = ""): string {
+  const owner = Accounting.invoiceOwner(invoice);
+  return isRealCustomer(owner) ? owner : shownFor || owner;
+}
+
+/**
+ * The share that a typed amount pays of what remains of a document: never more than that, and its rest either stays
+ * open or is forgiven.
+ */
+export function shareOf(
+  type: PaymentAllocation["type"],
+  refId: string,
+  remain: number,
+  typed: number,
+  rest: "partial" | "discount" = "partial",
+): PaymentAllocation {
+  const amount = Math.min(typed, remain);
+  const settlement = amount === remain ? "full" : rest;
+  const discountAmount = settlement === "discount" ? remain - amount : 0;
+  return { type, refId, amount, settlement, remainBefore: remain, discountAmount };
+}

@@ -1,0 +1,223 @@
+import { idText, newId } from "../../common/ids.ts";
+import { clone } from "../../common/json.ts";
+import { publish } from "../../common/publish.ts";
+import type { CatalogFolder, Customer, Invoice, Job, Payment, Worker } from "../../common/records.ts";
+import { spaceKey } from "../catalogue/spaces.ts";
+import { AppDB } from "../db.ts";
+import { Accounting } from "../ledger/accounting.ts";
+import {
+  ALL_WORKER_KEYS,
+  get,
+  hardRemove,
+  hoursLeft,
+  isLive,
+  purgeExpired,
+  stored,
+  type TrashEntry,
+  type TrashedItem,
+  type TrashPayload,
+  TTL_MS,
+  WORKER_KEYS,
+} from "./entries.ts";
+import { voidLedgerForCustomer, voidLedgerForRef, voidLedgerForWorker } from "./ledger-rows.ts";
+import { cleanOrphanWorkerData } from "./orphans.ts";
+import { restore, restoreWorker } from "./restore.ts";
+
+/**
+ * The way back from every delete: for a day the record waits here, whole, while its rows in the ledger are void.
+ * A delete and a restore each happen whole or not at all.
+ */
+
+export type { TrashEntry } from "./entries.ts";
+
+interface Wage {
+  space?: string;
+  folders?: CatalogFolder[];
+  items?: TrashedItem[];
+  label?: string;
+  id?: string;
+}
+
+const MAX_ENTRIES = 300;
+
+/**
+ * Files a record in the trash while `remove` takes it out of its stores. Null when either could not be stored: then
+ * nothing is deleted, and the user has been told.
+ */
+function moveToTrash(
+  type: string,
+  refId: string,
+  payload: TrashPayload,
+  label: string,
+  remove?: () => void,
+): TrashEntry | null {
+  const now = Date.now();
+  const entry: TrashEntry = {
+    id: newId("tr", (id) => !!get(id)),
+    type,
+    refId,
+    label,
+    // taken before the removal changes the record
+    payload: clone(payload),
+    deletedAt: now,
+    expiresAt: now + TTL_MS,
+  };
+  return AppDB.atomically(() => {
+    // the removal comes first: it makes the room that the entry needs
+    remove?.();
+    const entries = [entry, ...stored().filter(isLive)].slice(0, MAX_ENTRIES);
+    if (AppDB.setSync("appTrash", entries)) return entry;
+    console.error("trash save");
+    return null;
+  });
+}
+
+function softDelete(type?: string, id?: unknown, payload?: TrashPayload, label?: string): TrashEntry | null {
+  const { name, title, number, label: ownLabel } = payload ?? {};
+  const shown = label || String(name || title || number || ownLabel || type || "مورد");
+  return moveToTrash(type || "generic", idText(id), payload ?? {}, shown);
+}
+
+function softDeleteWorker(worker?: (Worker & { displayName?: string }) | null): TrashEntry | null {
+  const id = idText(worker?.id);
+  if (!worker || !id) return null;
+  const payload: TrashPayload = { worker };
+  for (const [field, prefix] of Object.entries(WORKER_KEYS)) payload[field] = AppDB.list(prefix + id);
+  const label = worker.name || worker.displayName || "نیرو";
+  return moveToTrash("worker", id, payload, label, () => purgeWorkerKeys(id));
+}
+
+/** The customer's jobs, invoices and payments stay in their stores. */
+function softDeleteCustomer(customer?: Customer | null, indexHint?: number): TrashEntry | null {
+  if (!customer) return null;
+  const id = idText(customer.id);
+  const refId = id || `idx_${indexHint ?? Date.now()}`;
+  return moveToTrash("customer", refId, { customer, indexHint }, customer.name || "مشتری", () => {
+    const customers = AppDB.list<Customer>("customers");
+    // older imports could give two customers one id: only the one meant goes, and the account stays with the other
+    const ofId = id ? customers.filter((one) => idText(one?.id) === id) : customers;
+    const gone = id && ofId.length === 1 ? ofId[0] : findAlike(customers, ofId, customer, indexHint);
+    AppDB.setSync(
+      "customers",
+      customers.filter((one) => one !== gone),
+    );
+    if (!id || ofId.length < 2) voidLedgerForCustomer(id);
+  });
+}
+
+function findAlike(
+  customers: Customer[],
+  among: Customer[],
+  wanted: Customer,
+  indexHint?: number,
+): Customer | undefined {
+  const same = (...fields: ("name" | "phone" | "address")[]) => {
+    return (one?: Customer) =>
+      !!one && fields.every((field) => String(one[field] ?? "") === String(wanted[field] ?? ""));
+  };
+  const hinted = customers[indexHint ?? -1];
+  return hinted && among.includes(hinted) && same("name", "phone")(hinted)
+    ? hinted
+    : among.find(same("name", "phone", "address"));
+}
+
+function softDeleteInvoice(invoice?: Invoice | null): TrashEntry | null {
+  if (!invoice?.id) return null;
+  const number = invoice.number ? `#${invoice.number} ` : "";
+  const label = number + (invoice.title || invoice.customerName || "فاکتور");
+  return trashDocument("invoice", "savedInvoices", invoice, { invoice }, label);
+}
+
+function softDeleteJob(job?: Job | null): TrashEntry | null {
+  if (!job?.id) return null;
+  return trashDocument("job", "jobs", job, { job }, job.title || "کار");
+}
+
+function trashDocument(
+  type: "invoice" | "job",
+  key: "savedInvoices" | "jobs",
+  record: Invoice | Job,
+  payload: TrashPayload,
+  label: string,
+): TrashEntry | null {
+  const id = idText(record.id);
+  return moveToTrash(type, id, payload, label, () => {
+    try {
+      Accounting.removeDocument(type, id, record.customerId);
+    } catch (error) {
+      console.error(error);
+      voidLedgerForRef(type, id);
+    }
+    dropById(key, id);
+  });
+}
+
+function softDeletePayment(payment?: Payment | null): TrashEntry | null {
+  const id = idText(payment?.id);
+  if (!payment || !id) return null;
+  return moveToTrash("payment", id, { payment }, `واریزی ${payment.amount ?? ""}`, () => {
+    dropById("payments", id);
+    Accounting.voidAllForPaymentId(id, payment.ledgerId);
+    Accounting.syncAllPaidFlags(payment.customerId);
+  });
+}
+
+/** Files catalogue records that the caller takes out of its array itself. */
+function softDeleteWage({ space, folders = [], items = [], label, id }: Wage = {}): TrashEntry | null {
+  const from = space === "mine" ? "mine" : "main";
+  const type =
+    folders.length && !items.length ? "folder" : items.length && !folders.length ? "item" : "wage_batch";
+  const counts = [folders.length && `${folders.length} پوشه`, items.length && `${items.length} آیتم`];
+  const shown = label || counts.filter(Boolean).join(" و ") || "موارد دستمزد";
+  return moveToTrash(type, idText(id), { space: from, key: spaceKey(from), folders, items }, shown);
+}
+
+function dropById(key: string, id: string): void {
+  const records = AppDB.list<{ id?: unknown }>(key);
+  const left = records.filter((record) => idText(record?.id) !== id);
+  if (left.length < records.length) AppDB.setSync(key, left);
+}
+
+function purgeWorkerKeys(workerId: string): void {
+  const id = idText(workerId);
+  if (!id) return;
+  for (const prefix of ALL_WORKER_KEYS) AppDB.remove(prefix + id);
+  dropById("workers", id);
+  voidLedgerForWorker(id);
+}
+
+/** Tidies up; the pages that offer a delete run it once at their start. */
+function clean(): void {
+  try {
+    purgeExpired();
+    cleanOrphanWorkerData();
+  } catch (error) {
+    console.error(error);
+  }
+}
+
+export const AppTrash = {
+  TTL_MS,
+  softDelete,
+  softDeleteWorker,
+  softDeleteCustomer,
+  softDeleteInvoice,
+  softDeleteJob,
+  softDeletePayment,
+  softDeleteWage,
+  restore,
+  restoreWorker,
+  list: purgeExpired,
+  get,
+  hardRemove,
+  purgeExpired,
+  cleanOrphanWorkerData,
+  voidLedgerForWorker,
+  voidLedgerForCustomer,
+  voidLedgerForRef,
+  purgeWorkerKeys,
+  hoursLeft,
+  clean,
+};
+
+publish("AppTrash", AppTrash);

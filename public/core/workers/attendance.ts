@@ -1,0 +1,28 @@
+import type { AttendanceRecord } from "../../common/records.ts";
+import { AppDB } from "../db.ts";
+import { WORKER_KEYS } from "../trash/entries.ts";
+
+/** A worker's worked days. The worker's profile and the work log of a job both write them. */
+
+export const loadWorkerAttendance = (workerId: string): AttendanceRecord[] =>
+  AppDB.list<AttendanceRecord>(WORKER_KEYS.attendance + workerId);
+
+export const saveWorkerAttendance = (workerId: string, records: AttendanceRecord[]): boolean =>
+  AppDB.setSync(WORKER_KEYS.attendance + workerId, records);
+
+export const DAY_START = "08:00";
+export const DAY_END = "17:00";
+
+/** Hours between two times of a day, to a tenth. A span without a sound end counts as a day of eight hours. */
+export function hoursBetween(from: string | undefined, to: string | undefined): number {
+  if (!from || !to) return 8;
+  const minutes = minuteOfDay(to) - minuteOfDay(from);
+  return minutes > 0 ? tenths(minutes / 60) : 8;
+}
+
+export const tenths = (value: number): number => Math.round(value * 10) / 10;
+
+function minuteOfDay(time: string): number {
+  const [hours, minutes] = time.split(":").map(Number);
+  return (hours || 0) * 60 + (minutes || 0);
+}

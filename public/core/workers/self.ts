@@ -1,0 +1,82 @@
+import type { Job, LedgerEntry, Profile, WorkDay, Worker } from "../../common/records.ts";
+import { AppDB } from "../db.ts";
+import { WORKER_KEYS } from "../trash/entries.ts";
+import { orderedWorkers, saveWorkers } from "./store.ts";
+
+/** The user, listed as one of the workers: one record, whose name, phones, role and photo are the profile's. */
+
+export const SELF_WORKER_ID = "wk_self";
+const SELF_NOTE = "پروفایل شخصی (همگام با پروفایل اصلی)";
+
+export const isSelfWorker = ({ id, isSelf, selfProfile }: Worker): boolean =>
+  !!isSelf || !!selfProfile || [SELF_WORKER_ID, "__self__"].includes(id);
+
+/**
+ * Brings the user's own worker in line with the profile, and makes one of several; nothing happens without one.
+ * False when the store refused.
+ */
+export function syncSelfWorkerFromProfile(): boolean {
+  const workers = orderedWorkers();
+  const own = workers.find(isSelfWorker);
+  if (!own) return true;
+  const self = { ...withProfile(own), note: own.note || SELF_NOTE };
+  const others = workers.filter((worker) => worker === own || !isSelfWorker(worker));
+  const synced = others.map((worker) => (worker === own ? self : worker));
+  if (synced.length === workers.length && JSON.stringify(self) === JSON.stringify(own)) return true;
+  return AppDB.atomically(() => {
+    for (const { id } of workers.filter(isSelfWorker)) if (id !== SELF_WORKER_ID) handOver(id);
+    return saveWorkers(synced);
+  });
+}
+
+function withProfile({ selfProfile: _, ...worker }: Worker): Worker {
+  const profile = AppDB.get<Profile | null>("myProfile") ?? {};
+  const phones = (profile.phones?.length ? profile.phones : [profile.phone ?? ""]).filter(Boolean);
+  return {
+    ...worker,
+    id: SELF_WORKER_ID,
+    isSelf: true,
+    name: nameOf(profile),
+    phones,
+    phone: phones[0] ?? "",
+    role: profile.role || profile.tagline || worker.role || "پلمارو",
+    photo: profile.avatar || null,
+  };
+}
+
+function nameOf({ displayName, firstName, lastName, name, username }: Profile): string {
+  const full = [firstName, lastName].map((part) => part?.trim()).filter(Boolean);
+  return displayName?.trim() || full.join(" ") || name || username || "من (پلمارو)";
+}
+
+/** What is kept under an older id of the user's worker, pay and days on jobs included, goes to the present one. */
+function handOver(from: string): void {
+  for (const prefix of Object.values(WORKER_KEYS)) {
+    const records = AppDB.list(prefix + from);
+    if (!records.length) continue;
+    AppDB.setSync(prefix + SELF_WORKER_ID, [...AppDB.list(prefix + SELF_WORKER_ID), ...records]);
+    AppDB.remove(prefix + from);
+  }
+  const renamed = <T>(id: T) => (String(id) === from ? SELF_WORKER_ID : id);
+  const rows = AppDB.list<LedgerEntry>("ledger");
+  if (rows.some(({ workerId }) => workerId === from)) {
+    const moved = (row: LedgerEntry) =>
+      row.workerId === from ? { ...row, workerId: SELF_WORKER_ID, refId: renamed(row.refId) } : row;
+    AppDB.setSync("ledger", rows.map(moved));
+  }
+  const days = (list: WorkDay[]) =>
+    list.map((day) => ({
+      ...day,
+      workerIds: day.workerIds?.map(renamed),
+      assignments: day.assignments?.map((one) => ({ ...one, workerId: renamed(one.workerId) })),
+    }));
+  const fixedPay = (pay: Record<string, number>) =>
+    Object.fromEntries(Object.entries(pay).map(([id, amount]) => [renamed(id), amount]));
+  const jobs = AppDB.list<Job>("jobs").map((job) => ({
+    ...job,
+    ...(job.workerIds && { workerIds: job.workerIds.map(renamed) }),
+    ...(Array.isArray(job.workDays) && { workDays: days(job.workDays) }),
+    ...(job.workerFixedPay && { workerFixedPay: fixedPay(job.workerFixedPay) }),
+  }));
+  if (jobs.length) AppDB.setSync("jobs", jobs);
+}

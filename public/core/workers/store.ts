@@ -1,0 +1,22 @@
+import type { Worker } from "../../common/records.ts";
+import { AppDB } from "../db.ts";
+
+/** The workers of the shop. What each of them worked and was paid lies under keys of its own (`WORKER_KEYS`). */
+
+export const loadWorkersList = (): Worker[] => AppDB.list<Worker>("workers");
+
+/** In the order that the user gave them; those without a place come last. */
+export function orderedWorkers(): Worker[] {
+  const place = ({ sortOrder }: Worker) => sortOrder ?? Number.MAX_SAFE_INTEGER;
+  return [...loadWorkersList()].sort((a, b) => place(a) - place(b));
+}
+
+/** Stores the workers, their places numbered anew. */
+export const saveWorkers = (workers: Worker[]): boolean =>
+  AppDB.setSync(
+    "workers",
+    workers.map((worker, sortOrder) => ({ ...worker, sortOrder })),
+  );
+
+export const workerNames = (): Map<string, string> =>
+  new Map(loadWorkersList().map(({ id, name }) => [String(id), name]));
