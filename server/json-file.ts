@@ -1,0 +1,27 @@
+import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from "node:fs";
+import { dirname } from "node:path";
+
+/** A server's data as one JSON file, which is never left half written. */
+
+/**
+ * What the file holds; undefined without one. A file that cannot be read as JSON is set aside under a name of its
+ * own, so that the next write does not take its place.
+ */
+export function readJsonFile(path: string): unknown {
+  if (!existsSync(path)) return undefined;
+  const text = readFileSync(path, "utf8");
+  try {
+    return JSON.parse(text);
+  } catch {
+    const aside = `${path}.unreadable-${Date.now()}`;
+    renameSync(path, aside);
+    console.error(`${path} could not be read; it is kept as ${aside}`);
+    return undefined;
+  }
+}
+
+export function writeJsonFile(path: string, value: unknown): void {
+  mkdirSync(dirname(path), { recursive: true });
+  writeFileSync(`${path}.tmp`, JSON.stringify(value), { mode: 0o600 });
+  renameSync(`${path}.tmp`, path);
+}
