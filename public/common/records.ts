@@ -312,7 +312,15 @@ export interface CatalogItem {
   id: string;
   name: string;
   unit?: string;
+  /** As the form shows it, "1,250,000"; a plain number where a price tip was taken over. */
   price?: Amount;
+  /** The description. The forms write it under both names; `note` is read first. */
+  desc?: string;
+  note?: string;
+  image?: string | null;
+  favorite?: boolean;
+  /** Written together with `favorite`. */
+  starred?: boolean;
   fromOfficial?: boolean;
   officialName?: string;
 }
@@ -367,7 +375,7 @@ export interface InvoiceDraftRow {
   discMode?: "fixed" | "percent";
   note?: string;
   fromWage?: boolean;
-  itemId?: string;
+  itemId?: string | null;
 }
 
 /** Attachments that a form gathers before its record is stored. */

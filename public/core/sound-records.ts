@@ -14,6 +14,11 @@ type Row = Record<string, unknown>;
 const PLAIN: Shape = { texts: [] };
 const MEDIA: Shape = { texts: ["kind", "name", "mime", "mediaId", "mediaRef", "dataUrl"] };
 
+const CATALOGUE: Shape = {
+  texts: ["name", "image"],
+  lists: { items: { texts: ["name", "unit", "desc", "note", "image"] } },
+};
+
 const SHAPES: Readonly<Record<string, Shape>> = {
   customers: {
     texts: ["name", "phone", "address", "notes", "alias", "lastAlias", "image", "createdAt"],
@@ -67,6 +72,8 @@ const SHAPES: Readonly<Record<string, Shape>> = {
     texts: ["date", "method", "note", "proofImage", "createdAt"],
     lists: { allocations: PLAIN },
   },
+  categories: CATALOGUE,
+  userCategories: CATALOGUE,
   workers: {
     texts: ["name", "phone", "role", "note", "photo", "createdAt"],
     lists: { phones: PLAIN },

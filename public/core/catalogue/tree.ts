@@ -1,0 +1,140 @@
+import { idText, newId, sameId } from "../../common/ids.ts";
+import type { CatalogFolder, CatalogItem } from "../../common/records.ts";
+
+/**
+ * A catalogue is a flat list of folders, and `parentId` makes the tree of it. The functions here take such a list and
+ * change nothing in it but what `ensureIds` repairs.
+ */
+
+/** An item with its place. */
+export interface CatalogItemRef {
+  item: CatalogItem;
+  folderId: string;
+  index: number;
+  folderName: string;
+}
+
+const MOST_LEVELS = 40;
+
+/** Neither the root nor the favourites are a stored folder. */
+export const findFolder = (cats: readonly CatalogFolder[], id: unknown): CatalogFolder | null =>
+  (idText(id) && cats.find((folder) => sameId(folder.id, id))) || null;
+
+/** The folders inside another; those at the top for null. */
+export function childrenOf(cats: readonly CatalogFolder[], parentId: unknown): CatalogFolder[] {
+  const parents = parentsOf(cats);
+  return cats.filter((folder) => sameId(parents.get(folder)?.id, parentId));
+}
+
+/** The folders from the top down to this one. */
+export function breadcrumbPath(cats: readonly CatalogFolder[], folderId: unknown): CatalogFolder[] {
+  return pathTo(findFolder(cats, folderId), parentsOf(cats)).slice(-MOST_LEVELS);
+}
+
+/** A folder and all below it, each followed by what it holds. */
+export function subtree(cats: readonly CatalogFolder[], folder: CatalogFolder): CatalogFolder[] {
+  const parents = parentsOf(cats);
+  const from = (one: CatalogFolder): CatalogFolder[] => [
+    one,
+    ...cats.filter((other) => parents.get(other) === one).flatMap(from),
+  ];
+  return from(folder);
+}
+
+/**
+ * Each folder's parent. A folder whose parent is gone stands at the top, and so does the first of folders that lie in
+ * one another: nothing is out of reach.
+ */
+function parentsOf(cats: readonly CatalogFolder[]): Map<CatalogFolder, CatalogFolder> {
+  const byId = new Map(cats.map((folder) => [idText(folder.id), folder]));
+  const parents = new Map<CatalogFolder, CatalogFolder>();
+  for (const folder of cats) {
+    const parent = byId.get(idText(folder.parentId));
+    if (parent && !pathTo(parent, parents).includes(folder)) parents.set(folder, parent);
+  }
+  return parents;
+}
+
+function pathTo(
+  folder: CatalogFolder | null | undefined,
+  parents: Map<CatalogFolder, CatalogFolder>,
+): CatalogFolder[] {
+  const path: CatalogFolder[] = [];
+  for (let one = folder; one; one = parents.get(one)) path.unshift(one);
+  return path;
+}
+
+export const itemsOf = (folder: CatalogFolder): CatalogItemRef[] =>
+  (folder.items ?? []).map((item, index) => ({
+    item,
+    folderId: idText(folder.id),
+    index,
+    folderName: folder.name ?? "",
+  }));
+
+export function findItem(cats: readonly CatalogFolder[], id: unknown): CatalogItemRef | null {
+  if (!idText(id)) return null;
+  for (const folder of cats) {
+    const index = (folder.items ?? []).findIndex((item) => sameId(item.id, id));
+    if (index >= 0) return itemsOf(folder)[index]!;
+  }
+  return null;
+}
+
+export const descriptionOf = (item: CatalogItem): string => item.note || item.desc || "";
+
+/** Makes new ids, each different from the others and from what the catalogue holds. */
+export function idsFor(cats: readonly CatalogFolder[]): (prefix: string) => string {
+  const taken = new Set(
+    cats.flatMap((folder) => [idText(folder.id), ...(folder.items ?? []).map((item) => idText(item.id))]),
+  );
+  return (prefix) => {
+    const id = newId(prefix, (one) => taken.has(one), 1_000_000_000);
+    taken.add(id);
+    return id;
+  };
+}
+
+/** Gives every folder and item an id of its own, and every folder its list; answers whether anything was missing. */
+export function ensureIds(cats: CatalogFolder[]): boolean {
+  const newIdFor = idsFor(cats);
+  const met = new Set<string>();
+  let repaired = false;
+  const identify = (record: { id: string }, prefix: string) => {
+    // older folders and items are numbered from 1 alike
+    if (!idText(record.id) || met.has(`${prefix} ${record.id}`)) {
+      record.id = newIdFor(prefix);
+      repaired = true;
+    }
+    met.add(`${prefix} ${record.id}`);
+  };
+  for (const folder of cats) {
+    identify(folder, "f");
+    if (folder.parentId === undefined || folder.parentId === "" || folder.parentId === "null") {
+      folder.parentId = null;
+      repaired = true;
+    }
+    if (!Array.isArray(folder.items)) {
+      folder.items = [];
+      repaired = true;
+    }
+    for (const item of folder.items) identify(item, "i");
+  }
+  return repaired;
+}
+
+/** The folders of a subtree under another parent, with ids of their own. */
+export function copyTree(
+  tree: readonly CatalogFolder[],
+  parentId: string | null,
+  newFolderId: () => string,
+  copyItem: (item: CatalogItem) => CatalogItem,
+): CatalogFolder[] {
+  const ids = new Map(tree.map((folder) => [idText(folder.id), newFolderId()]));
+  return tree.map((folder, at) => ({
+    ...folder,
+    id: ids.get(idText(folder.id))!,
+    parentId: (at > 0 && ids.get(idText(folder.parentId))) || parentId,
+    items: (folder.items ?? []).map(copyItem),
+  }));
+}
