@@ -2,6 +2,7 @@ import { newId } from "../common/ids.ts";
 import { formatNumber, parseNumber } from "../common/money.ts";
 import { publish } from "../common/publish.ts";
 import * as feedback from "../core/catalogue/feedback.ts";
+import { copyFolderToPersonal, copyItemToPersonal } from "../core/catalogue/personal.ts";
 import * as spaces from "../core/catalogue/spaces.ts";
 import * as role from "../core/role.ts";
 import { bindAllNumberInputs, bindNumberInput } from "../ui/money-input.ts";
@@ -10,6 +11,8 @@ import { bindAllNumberInputs, bindNumberInput } from "../ui/money-input.ts";
 export const AppMode = {
   ...role,
   ...spaces,
+  copyItemToPersonal,
+  copyFolderToPersonal,
   ...feedback,
   formatNumber,
   parseNumber,

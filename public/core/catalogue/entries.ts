@@ -22,12 +22,10 @@ export interface Entries {
   items: CatalogItemRef[];
 }
 
-export const isStarred = (item: CatalogItem): boolean => !!(item.favorite || item.starred);
-
 export function currentEntries(
   cats: readonly CatalogFolder[],
   view: View,
-  isFavorite: (item: CatalogItem) => boolean = isStarred,
+  isFavorite: (item: CatalogItem) => boolean,
 ): Entries {
   const { folders, items } = collect(cats, view, isFavorite);
   const [by, direction] = view.sortMode.split("-");
@@ -60,7 +58,7 @@ function collect(
     };
   }
   const open = findFolder(cats, folderId);
-  return { folders: childrenOf(cats, open && open.id), items: open ? itemsOf(open) : [] };
+  return { folders: childrenOf(cats, open?.id), items: open ? itemsOf(open) : [] };
 }
 
 /** "۲٫۵" is found by "2.5" as well. */

@@ -36,7 +36,7 @@ export function subtree(cats: readonly CatalogFolder[], folder: CatalogFolder): 
   const parents = parentsOf(cats);
   const from = (one: CatalogFolder): CatalogFolder[] => [
     one,
-    ...cats.filter((other) => parents.get(other) === one).flatMap(from),
+    ...cats.filter((other) => sameId(parents.get(other)?.id, one.id)).flatMap(from),
   ];
   return from(folder);
 }
@@ -48,7 +48,7 @@ export function subtree(cats: readonly CatalogFolder[], folder: CatalogFolder): 
 function parentsOf(cats: readonly CatalogFolder[]): Map<CatalogFolder, CatalogFolder> {
   const byId = new Map(cats.map((folder) => [idText(folder.id), folder]));
   const parents = new Map<CatalogFolder, CatalogFolder>();
-  for (const folder of cats) {
+  for (const folder of [...cats].reverse()) {
     const parent = byId.get(idText(folder.parentId));
     if (parent && !pathTo(parent, parents).includes(folder)) parents.set(folder, parent);
   }
