@@ -20,6 +20,7 @@ const start = (port: number) =>
   startHost({
     web: path("dist"),
     files: path("phone-files"),
+    data: path("server-data"),
     bridge: !values["no-bridge"],
     port,
     offlineCopy: !values.watch,

@@ -4,6 +4,7 @@ import { join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { build as bundle } from "esbuild";
 import express, { type Request, type Response } from "express";
+import { accountRoutes, signingKey } from "./accounts/routes.ts";
 import { phoneFiles } from "./files.ts";
 
 export interface HostChoice {
@@ -15,6 +16,8 @@ export interface HostChoice {
   bridge: boolean;
   /** 0 takes any free port. */
   port: number;
+  /** Where the servers that answer under /api/v1 keep their data; without it there are none. */
+  data?: string;
   /** False while the files change all the time: browsers then keep no offline copy, and drop the one they have. */
   offlineCopy?: boolean;
 }
@@ -26,10 +29,15 @@ export interface Host {
 
 /** Serves the application on the loopback address, with the phone's bridge in each page. */
 export async function startHost(choice: HostChoice): Promise<Host> {
-  const { web, files, bridge, port, offlineCopy = true } = choice;
+  const { web, files, bridge, port, data, offlineCopy = true } = choice;
   const app = express();
   app.disable("x-powered-by");
   app.use(onlyOwnPages);
+  if (data) {
+    // the online pack and the chat relay check the same tokens
+    process.env.PELMARO_JWT_SECRET = signingKey(data);
+    app.use("/api/v1", accountRoutes({ folder: data, key: process.env.PELMARO_JWT_SECRET, tell: showCode }));
+  }
   if (bridge) {
     const script = await phoneScript();
     const answer = phoneFiles(files);
@@ -99,12 +107,15 @@ const NO_OFFLINE_COPY = `
     await registration.unregister();
   })()));`;
 
+/** The desk has no way to send a message to a phone. */
+const showCode = (phone: string, code: string) => console.log(`کد ورود ${phone}: ${code}`);
+
 /** Refuses what another site's page, or a name pointed at this machine, sends. */
 function onlyOwnPages(request: Request, response: Response, next: () => void): void {
   const port = request.socket.localPort;
   const hosts = [`127.0.0.1:${port}`, `localhost:${port}`];
   const { host = "", origin } = request.headers;
-  if (hosts.includes(host) && (!origin || origin === `http://${host}`)) next();
+  if (hosts.includes(host) && (!origin || hosts.some((own) => origin === `http://${own}`))) next();
   else response.status(403).type("text").send("only the application's own pages are answered");
 }
 

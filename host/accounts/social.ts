@@ -1,0 +1,117 @@
+import { randomUUID } from "node:crypto";
+import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import type { Account } from "./accounts.ts";
+import { Refusal, textOf } from "./refusal.ts";
+
+/** A direct message as the inbox read answers it, beside its id and time. */
+export interface SentMessage {
+  from: string;
+  to: string;
+  name: string;
+  type: string;
+  text: string;
+  sticker?: string;
+  /** A path on this server. */
+  fileUrl?: string;
+  fileName?: string;
+  fileMime?: string;
+}
+
+/** What these routes share with the online pack, which keeps the public ids, the friends and the messages. */
+export interface SocialBook {
+  /** Empty when the account has none. */
+  publicIdOf(userId: string): string;
+  areFriends(a: string, b: string): boolean;
+  endFriendship(a: string, b: string): void;
+  addMessage(message: SentMessage): void;
+  /** Every message of `from` to `to` counts as delivered and seen. */
+  markSeen(from: string, to: string): void;
+}
+
+const MAX_TEXT = 2000;
+const MAX_FILE = 30_000_000;
+/** The phone announces itself every 20 seconds. */
+const PRESENT_MS = 45_000;
+
+/** Messages with files, presence and the end of a friendship; files are kept below `folder`. */
+export function openSocial(folder: string, book: SocialBook) {
+  const base = join(folder, "files");
+  const lastSeen = new Map<string, number>();
+
+  const ownId = (account: Account): string => {
+    const id = book.publicIdOf(account.id);
+    if (!id) throw new Refusal(400, "NO_PUBLIC_ID");
+    return id;
+  };
+  /** The two sides of a message, once it is known that they are friends. */
+  const sides = (account: Account, peer: unknown) => {
+    const from = ownId(account);
+    const to = idOf(peer);
+    if (!book.areFriends(from, to)) throw new Refusal(400, "NOT_FRIENDS");
+    return { from, to };
+  };
+  const nameOf = (account: Account, name: unknown, from: string) => cut(name, 80) || account.name || from;
+
+  return {
+    sendText(account: Account, { to, text, name, type, sticker }: Record<string, unknown>): void {
+      if (!textOf(text).trim() && !sticker) throw new Refusal(400, "empty");
+      const between = sides(account, to);
+      book.addMessage({
+        ...between,
+        name: nameOf(account, name, between.from),
+        type: cut(type, 30) || "text",
+        text: cut(text, MAX_TEXT),
+        sticker: cut(sticker, MAX_TEXT),
+      });
+    },
+
+    sendFile(account: Account, to: unknown, sent: Record<string, unknown>): void {
+      const [, mime, body] =
+        /^data:([\w.+-]+\/[\w.+-]+)[^,]*;base64,(.+)$/s.exec(textOf(sent.fileData)) ?? [];
+      if (!mime || !body) throw new Refusal(400, "INVALID_FILE");
+      if (body.length > MAX_FILE) throw new Refusal(400, "FILE_TOO_LARGE");
+      const between = sides(account, to);
+      const id = randomUUID();
+      mkdirSync(base, { recursive: true });
+      writeFileSync(join(base, id), Buffer.from(body, "base64"));
+      writeFileSync(join(base, `${id}.type`), mime);
+      book.addMessage({
+        ...between,
+        name: nameOf(account, sent.name, between.from),
+        type: cut(sent.type, 30) || "file",
+        text: cut(sent.text, MAX_TEXT),
+        fileUrl: `/api/v1/online/social/file/${id}`,
+        fileName: cut(sent.fileName, 255),
+        fileMime: mime,
+      });
+    },
+
+    /** A file by its id, which only the two sides of the conversation know. */
+    file(id: string): { mime: string; body: Buffer } | null {
+      if (!/^[\w-]+$/.test(id)) return null;
+      try {
+        return {
+          mime: readFileSync(join(base, `${id}.type`), "utf8"),
+          body: readFileSync(join(base, id)),
+        };
+      } catch {
+        return null;
+      }
+    },
+
+    markSeen: (account: Account, peer: unknown): void => book.markSeen(idOf(peer), ownId(account)),
+
+    endFriendship: (account: Account, peer: unknown): void => book.endFriendship(ownId(account), idOf(peer)),
+
+    announce: (account: Account): void => void lastSeen.set(book.publicIdOf(account.id), Date.now()),
+
+    leave: (account: Account): void => void lastSeen.delete(book.publicIdOf(account.id)),
+
+    isPresent: (publicId: string): boolean => Date.now() - (lastSeen.get(publicId) ?? 0) < PRESENT_MS,
+  };
+}
+
+const idOf = (typed: unknown): string => textOf(typed).trim().toUpperCase();
+
+const cut = (value: unknown, length: number): string => textOf(value).slice(0, length);

@@ -1,0 +1,177 @@
+import { randomInt, randomUUID } from "node:crypto";
+import { appendFileSync, existsSync, mkdirSync, readdirSync, readFileSync, rmSync } from "node:fs";
+import { join } from "node:path";
+import { readJsonFile, writeJsonFile } from "../../server/json-file.ts";
+import { Refusal, textOf } from "./refusal.ts";
+
+interface StoredRecord {
+  id?: unknown;
+  [field: string]: unknown;
+}
+
+interface Team {
+  id: string;
+  name: string;
+  inviteCode: string;
+  members: { userId: string; role: "manager" | "worker" }[];
+  /** The time of the last change; no two changes share one. */
+  changed: number;
+  /** A list, so that a collection's name is never a property of an object. */
+  collections: { name: string; changed: number; records: StoredRecord[] }[];
+}
+
+/** One change to a team's records. */
+interface Operation {
+  type: "upsert" | "delete";
+  collection: string;
+  recordId: string;
+  data?: StoredRecord;
+}
+
+export type Teams = ReturnType<typeof openTeams>;
+
+/**
+ * The shared workshops, each in a file of its own below `folder`. Changes to records go to a log beside it: a phone
+ * sends thousands of them, one by one, and each is kept before it is answered.
+ */
+export function openTeams(folder: string) {
+  const base = join(folder, "teams");
+  const logOf = (team: Team) => join(base, `${team.id}.log`);
+  const save = (team: Team) => {
+    writeJsonFile(join(base, `${team.id}.json`), team);
+    rmSync(logOf(team), { force: true });
+  };
+  const teams = storedTeams(base);
+  for (const team of teams) {
+    if (!existsSync(logOf(team))) continue;
+    for (const line of readFileSync(logOf(team), "utf8").split("\n")) {
+      const operation = parsed(line);
+      if (operation) applyTo(team, operation);
+    }
+    save(team);
+  }
+
+  const teamOf = (teamId: string, userId: string): Team => {
+    const team = teams.find(({ id }) => id === teamId);
+    if (!team?.members.some((member) => member.userId === userId)) {
+      throw new Refusal(404, "این کارگاه پیدا نشد یا عضو آن نیستی");
+    }
+    return team;
+  };
+  const freshCode = (): string => {
+    const code = Array.from({ length: 8 }, () => CODE_LETTERS[randomInt(CODE_LETTERS.length)]).join("");
+    return teams.some(({ inviteCode }) => inviteCode === code) ? freshCode() : code;
+  };
+
+  return {
+    create(userId: string, name: string) {
+      const team: Team = {
+        id: randomUUID(),
+        name: name.trim().slice(0, 80) || "کارگاه من",
+        inviteCode: freshCode(),
+        members: [{ userId, role: "manager" }],
+        changed: 0,
+        collections: [],
+      };
+      teams.push(team);
+      save(team);
+      return { id: team.id, name: team.name };
+    },
+
+    join(userId: string, code: string) {
+      const typed = code.trim().toUpperCase();
+      const team = teams.find(({ inviteCode }) => inviteCode === typed);
+      if (!team) throw new Refusal(404, "کد دعوت درست نیست");
+      if (!team.members.some((member) => member.userId === userId)) {
+        team.members.push({ userId, role: "worker" });
+        save(team);
+      }
+      return { id: team.id, name: team.name };
+    },
+
+    mine: (userId: string) =>
+      teams.flatMap(({ id, name, inviteCode, members }) => {
+        const role = members.find((member) => member.userId === userId)?.role;
+        return role ? [{ id, name, role, memberCount: members.length, inviteCode }] : [];
+      }),
+
+    renewCode(userId: string, teamId: string) {
+      const team = teamOf(teamId, userId);
+      const isManager = team.members.some((member) => member.userId === userId && member.role === "manager");
+      if (!isManager) throw new Refusal(403, "فقط مدیر کارگاه میتواند کد را عوض کند");
+      team.inviteCode = freshCode();
+      save(team);
+      return { inviteCode: team.inviteCode };
+    },
+
+    /** The collections that changed since an earlier pull, each whole. */
+    pull(userId: string, teamId: string, since: string) {
+      const { collections, changed } = teamOf(teamId, userId);
+      const last = Date.parse(since) || 0;
+      const news = collections.filter((collection) => collection.changed > last);
+      return {
+        collections: Object.fromEntries(news.map(({ name, records }) => [name, records])),
+        serverTime: new Date(changed).toISOString(),
+      };
+    },
+
+    apply(userId: string, teamId: string, sent: Record<string, unknown>): void {
+      const team = teamOf(teamId, userId);
+      const operation = checked(sent);
+      applyTo(team, operation);
+      appendFileSync(logOf(team), `${JSON.stringify(operation)}\n`, { mode: 0o600 });
+    },
+
+    /** A change made while no workshop is active: kept for its account alone. */
+    keepOwn(userId: string, sent: Record<string, unknown>): void {
+      mkdirSync(join(folder, "own"), { recursive: true });
+      const line = `${JSON.stringify(checked(sent))}\n`;
+      appendFileSync(join(folder, "own", `${userId}.log`), line, { mode: 0o600 });
+    },
+  };
+}
+
+function checked({ type, collection, recordId, data }: Record<string, unknown>): Operation {
+  const name = textOf(collection);
+  const id = textOf(recordId);
+  if (name && type === "delete") return { type, collection: name, recordId: id };
+  if (!name || !["upsert", "create", "update"].includes(textOf(type))) {
+    throw new Refusal(400, "تغییر فرستاده شده درست نیست");
+  }
+  if (!id || typeof data !== "object" || data === null) throw new Refusal(400, "رکورد شناسه ندارد");
+  return { type: "upsert", collection: name, recordId: id, data: data as StoredRecord };
+}
+
+function applyTo(team: Team, { type, collection, recordId, data }: Operation): void {
+  let target = team.collections.find(({ name }) => name === collection);
+  if (!target) team.collections.push((target = { name: collection, changed: 0, records: [] }));
+  const found = target.records.findIndex(({ id }) => String(id) === recordId);
+  const at = found < 0 ? target.records.length : found;
+  if (type === "delete") target.records.splice(at, 1);
+  else target.records.splice(at, 1, data!);
+  team.changed = target.changed = Math.max(Date.now(), team.changed + 1);
+}
+
+/** A line of the log; the last one may be cut off. */
+function parsed(line: string): Operation | null {
+  try {
+    return JSON.parse(line);
+  } catch {
+    return null;
+  }
+}
+
+/** Without those that are easily taken for one another. */
+const CODE_LETTERS = "ABCDEFGHJKMNPQRSTUVWXYZ23456789";
+
+function storedTeams(base: string): Team[] {
+  let names: string[] = [];
+  try {
+    names = readdirSync(base);
+  } catch {
+    // no workshop yet
+  }
+  return names
+    .filter((name) => name.endsWith(".json"))
+    .flatMap((name) => (readJsonFile(join(base, name)) as Team | undefined) ?? []);
+}

@@ -1,0 +1,127 @@
+import assert from "node:assert/strict";
+import { once } from "node:events";
+import { mkdtemp, readFile, rm } from "node:fs/promises";
+import type { AddressInfo } from "node:net";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterEach, beforeEach, mock, test } from "node:test";
+import express from "express";
+import { accountRoutes } from "../../host/accounts/routes.ts";
+
+const REZA = { phone: "۰۹۱۲ ۰۰۰ ۱۰۰۱", password: "secret1", name: "رضا" };
+
+let folder: string;
+let codes: string[];
+let stop: (() => Promise<void>)[];
+beforeEach(async () => {
+  folder = await mkdtemp(join(tmpdir(), "accounts-"));
+  codes = [];
+  stop = [];
+});
+afterEach(async () => {
+  mock.timers.reset();
+  for (const one of stop) await one();
+  await rm(folder, { recursive: true, force: true });
+});
+
+/** Starts the server on what the folder holds; answers a way to ask it. */
+async function start() {
+  const tell = (_phone: string, code: string) => codes.push(code);
+  const server = express()
+    .use(accountRoutes({ folder, key: "key", tell }))
+    .listen(0, "127.0.0.1");
+  await once(server, "listening");
+  stop.push(
+    () =>
+      new Promise((done) => {
+        server.close(() => done());
+        server.closeAllConnections();
+      }),
+  );
+  return async (path: string, body?: object, token = "") => {
+    const response = await fetch(`http://127.0.0.1:${(server.address() as AddressInfo).port}/${path}`, {
+      method: body ? "POST" : "GET",
+      headers: { "Content-Type": "application/json", Authorization: `Bearer ${token}` },
+      body: body && JSON.stringify(body),
+    });
+    return { status: response.status, ...((await response.json()) as any) };
+  };
+}
+
+test("an account is one phone number, however it is typed, and outlives a restart", async () => {
+  const first = await (await start())("auth/register", REZA);
+  assert.deepEqual(first.user, {
+    id: first.user.id,
+    phone: "09120001001",
+    name: "رضا",
+    email: "",
+    role: "user",
+  });
+
+  const ask = await start();
+  assert.equal((await ask("auth/register", { ...REZA, phone: "+989120001001" })).status, 409);
+  const again = await ask("auth/login", { identifier: "0912 000 1001", password: REZA.password });
+  assert.equal(again.user.id, first.user.id);
+  assert.equal((await ask("auth/login", { identifier: "09120001001", password: "secret2" })).status, 400);
+  assert.equal((await ask("teams/mine", undefined, first.token)).status, 200, "older tokens stay good");
+  assert.equal((await ask("teams/mine", undefined, `${first.token}x`)).status, 401);
+  assert.doesNotMatch(await readFile(join(folder, "accounts.json"), "utf8"), /secret/);
+});
+
+test("a code signs its phone in once, within its time and tries", async () => {
+  const ask = await start();
+  const phone = "09120001001";
+  const verify = (code: string) => ask("auth/otp/verify", { phone, code });
+  const wrong = (code: string) => (code === "000000" ? "000001" : "000000");
+
+  assert.deepEqual(await ask("auth/otp/request", { phone }), { status: 200, ok: true });
+  assert.match(codes[0]!, /^\d{6}$/);
+  assert.equal((await verify(wrong(codes[0]!))).status, 400);
+  const { user } = await verify(codes[0]!);
+  assert.deepEqual([user.phone, user.name], [phone, ""]);
+  assert.equal((await verify(codes[0]!)).status, 400, "used up");
+
+  await ask("auth/otp/request", { phone });
+  for (let tries = 0; tries < 5; tries++) await verify(wrong(codes[1]!));
+  assert.equal((await verify(codes[1]!)).status, 400, "no guessing");
+
+  await ask("auth/otp/request", { phone });
+  mock.timers.enable({ apis: ["Date"], now: Date.now() + 181_000 });
+  assert.equal((await verify(codes[2]!)).status, 400, "too late");
+});
+
+test("the members of a workshop read what any of them wrote, and nobody else does", async () => {
+  let ask = await start();
+  const people = await Promise.all(
+    ["09120001001", "09120001002", "09120001003"].map((phone) => ask("auth/register", { ...REZA, phone })),
+  );
+  const [manager, worker, stranger] = people.map(({ token }) => token);
+  const { team } = await ask("teams", { name: "" }, manager);
+  const [{ inviteCode, role }] = (await ask("teams/mine", undefined, manager)).items;
+  assert.equal(role, "manager");
+  assert.equal((await ask("teams/join", { code: inviteCode.toLowerCase() }, worker)).team.id, team.id);
+
+  const write = (type: string, id: string, data: object | null, token = manager) =>
+    ask(`team/${team.id}/sync/operations`, { type, collection: "jobs", recordId: id, data }, token);
+  const pull = (since = "", token = worker) =>
+    ask(`team/${team.id}/sync/pull?since=${encodeURIComponent(since)}`, undefined, token);
+  await write("upsert", "a", { id: "a", title: "کابل" });
+  await write("upsert", "b", { id: "b" });
+  const first = await pull();
+  assert.deepEqual(first.collections, { jobs: [{ id: "a", title: "کابل" }, { id: "b" }] });
+  assert.deepEqual((await pull(first.serverTime)).collections, {}, "nothing new");
+  await write("upsert", "a", { id: "a", title: "کلید" }, worker);
+  await write("delete", "b", null, worker);
+  const second = await pull(first.serverTime);
+  assert.deepEqual(second.collections, { jobs: [{ id: "a", title: "کلید" }] });
+
+  assert.equal((await pull("", stranger)).status, 404);
+  assert.equal((await write("delete", "a", null, stranger)).status, 404);
+  assert.equal((await ask(`teams/${team.id}/regen-invite`, {}, worker)).status, 403);
+  const renewed = await ask(`teams/${team.id}/regen-invite`, {}, manager);
+  assert.notEqual(renewed.team.inviteCode, inviteCode);
+  assert.equal((await ask("teams/join", { code: inviteCode }, stranger)).status, 404);
+
+  ask = await start();
+  assert.deepEqual((await pull()).collections, second.collections, "after a restart");
+});
