@@ -29,6 +29,7 @@ export async function build({ out = join(root, "dist"), variant = "user" }: Buil
     logLevel: "warning",
     outdir: out,
     define: {
+      __SERVER__: JSON.stringify(process.env.PELMARO_SERVER ?? ""),
       __SHIPPED__: JSON.stringify(shipped),
       __VARIANT__: JSON.stringify(variant),
       __VERSION__: JSON.stringify(version),

@@ -294,18 +294,33 @@ export interface AttendanceRecord extends Presence {
 }
 
 export interface Profile {
-  displayName?: string;
-  name?: string;
-  username?: string;
   firstName?: string;
   lastName?: string;
+  displayName?: string;
+  /** The display name, else first and last name; for older readers, as `username`. */
+  name?: string;
+  username?: string;
+  city?: string;
+  /** The short line under the name in the menu. */
   tagline?: string;
-  role?: string;
-  phone?: string;
+  bio?: string;
   phones?: string[];
+  /** The first of `phones`. */
+  phone?: string;
   avatar?: string;
-  subscription?: string;
+  photo?: string;
+  /** "PM-" and hexadecimal digits: what friends find the user by. */
+  publicId?: string;
+  /** The account's id, or the device's before the first sign-in. */
+  userId?: string;
+  email?: string;
+  role?: string;
+  online?: boolean;
   loggedIn?: boolean;
+  subscription?: string;
+  updatedAt?: string;
+  solverScore?: number;
+  solverTitle?: string;
 }
 
 export interface CatalogItem {

@@ -1,0 +1,34 @@
+import { isObject } from "../../common/json.ts";
+import type { Profile } from "../../common/records.ts";
+import { AppDB } from "../db.ts";
+import { deviceId } from "../role.ts";
+
+/** The user's own record. Whoever changes it changes fields of the record as it is stored at that moment. */
+
+export function myProfile(): Profile {
+  const profile: unknown = AppDB.get("myProfile");
+  return isObject(profile) && !Array.isArray(profile) ? profile : {};
+}
+
+/** Lays fields over the stored profile; one that is undefined goes. False when the store refused. */
+export function changeProfile(fields: Partial<Profile>, write = AppDB.setSync): boolean {
+  return write("myProfile", { ...myProfile(), ...fields });
+}
+
+export const isSignedIn = ({ loggedIn, subscription }: Profile): boolean =>
+  loggedIn === true || subscription === "active";
+
+const trimmed = (text: unknown): string => (typeof text === "string" ? text.trim() : "");
+
+export const fullNameOf = ({ firstName, lastName }: Profile): string =>
+  [firstName, lastName].map(trimmed).filter(Boolean).join(" ");
+
+export const displayNameOf = (profile: Profile): string =>
+  trimmed(profile.displayName) || fullNameOf(profile) || trimmed(profile.name) || trimmed(profile.username);
+
+export function phonesOf({ phones, phone }: Profile): string[] {
+  return (Array.isArray(phones) && phones.length ? phones : [phone]).filter((one): one is string => !!one);
+}
+
+/** Who acts on this phone: the account, or the device before the first sign-in. */
+export const viewerId = (): string => myProfile().userId || deviceId();

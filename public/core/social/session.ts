@@ -1,0 +1,53 @@
+import { isObject, type Json, parsedObject } from "../../common/json.ts";
+import { getText, setText } from "../../common/texts.ts";
+
+/** The login, as the account server answered it. */
+export interface Session {
+  token?: string;
+  offline?: boolean;
+  at?: string;
+  user?: {
+    id?: string;
+    phone?: string;
+    name?: string;
+    email?: string;
+    role?: string;
+    [field: string]: unknown;
+  };
+  [field: string]: unknown;
+}
+
+const KEY = "pelmaro_session";
+
+export function getSession(): Session | null {
+  const session = parsedObject(getText(KEY));
+  return Object.keys(session).length ? session : null;
+}
+
+/** The bearer token, whichever field the server put it in; empty without one. */
+export function tokenOf(session: Json | null): string {
+  const data = isObject(session?.data) ? session.data : {};
+  const { token, accessToken, access_token, jwt } = session ?? {};
+  const places = [token, accessToken, access_token, jwt, data.token, data.accessToken];
+  return places.find((one): one is string => typeof one === "string" && one !== "") ?? "";
+}
+
+export const sessionToken = (): string => tokenOf(getSession());
+
+/** The header that tells the server who asks. */
+export const bearer = (token = sessionToken()): Record<string, string> =>
+  token ? { Authorization: `Bearer ${token}` } : {};
+
+export function storeSession(answer: Json): Session {
+  const session = { ...answer, offline: false, at: new Date().toISOString(), token: tokenOf(answer) };
+  setText(KEY, JSON.stringify(session));
+  return session;
+}
+
+export function endSession(): void {
+  try {
+    localStorage.removeItem(KEY);
+  } catch {
+    // nothing to remove
+  }
+}
