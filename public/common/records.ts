@@ -271,6 +271,9 @@ export interface Worker {
   isSelf?: boolean;
   /** The mark of the user's own worker in older records. */
   selfProfile?: boolean;
+  /** Older records hold their name here, and their payments with them. */
+  displayName?: string;
+  payments?: WorkerPayment[];
 }
 
 /** One worked day of one worker. */
@@ -291,6 +294,27 @@ export interface AttendanceRecord extends Presence {
   fromJobWorklog?: boolean;
   workDayId?: string;
   note?: string;
+  /** The mark of a half day in older records. */
+  half?: boolean;
+  halfDay?: boolean;
+}
+
+/** Money between the shop and a worker: a bonus or a penalty, or more. */
+export interface WorkerMoney {
+  id: string;
+  amount: Amount;
+  note?: string;
+  date: string;
+  /** The record's row in the ledger. */
+  ledgerId?: string | null;
+}
+
+export interface WorkerPayment extends WorkerMoney {
+  /** A picture of the receipt, as a data URL. */
+  receipt?: string | null;
+  /** The day of older records. */
+  paidAt?: string;
+  createdAt?: string;
 }
 
 export interface Profile {

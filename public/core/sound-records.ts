@@ -19,6 +19,9 @@ const CATALOGUE: Shape = {
   lists: { items: { texts: ["name", "unit", "desc", "note", "image"] } },
 };
 
+const WORKER_MONEY: Shape = { texts: ["date", "note", "receipt", "paidAt", "createdAt"] };
+
+/** By key; a key for each worker goes by what it begins with. */
 const SHAPES: Readonly<Record<string, Shape>> = {
   customers: {
     texts: ["name", "phone", "address", "notes", "alias", "lastAlias", "image", "createdAt"],
@@ -75,14 +78,22 @@ const SHAPES: Readonly<Record<string, Shape>> = {
   categories: CATALOGUE,
   userCategories: CATALOGUE,
   workers: {
-    texts: ["name", "phone", "role", "note", "photo", "createdAt"],
-    lists: { phones: PLAIN },
+    texts: ["name", "phone", "role", "note", "photo", "createdAt", "displayName"],
+    lists: { phones: PLAIN, payments: WORKER_MONEY },
   },
+  workerAttendance_: {
+    texts: ["date", "from", "to", "jobId", "jobTitle", "note"],
+    lists: { ranges: { texts: ["from", "to"] }, jobIds: PLAIN },
+  },
+  workerPayments_: WORKER_MONEY,
+  workerBonuses_: WORKER_MONEY,
+  workerPenalties_: WORKER_MONEY,
 };
 
 /** The value read from a key, its records brought into their shape in place. */
 export function soundRecords(key: string, value: unknown): unknown {
-  const shape = Object.hasOwn(SHAPES, key) ? SHAPES[key] : undefined;
+  const name = key.startsWith("worker") ? key.replace(/_.*/s, "_") : key;
+  const shape = Object.hasOwn(SHAPES, name) ? SHAPES[name] : undefined;
   return shape && Array.isArray(value) ? soundRows(value, shape) : value;
 }
 

@@ -73,22 +73,40 @@ test("a logged day is each worker's attendance; logged again, it is written over
   assert.deepEqual([findJob("j1")?.workDays, attendance("b"), findJob("j1")?.status], [[], [], "inprogress"]);
 });
 
-test("records of the worker's own profile are neither doubled nor removed", () => {
+test("a day that the worker's profile holds is one with the job's", () => {
   const own = { id: "a_1", date: "2025-06-10", jobMode: "single", jobId: "j1", jobIds: ["j1"], hours: 10 };
   const other = { id: "a_2", date: "2025-06-10", jobId: "j2", jobIds: ["j2"], hours: 3 };
-  const day = { id: "wd_att_a_1_j1", date: "2025-06-10", assignments: [there("a", { attendanceId: "a_1" })] };
+  const hers = { ...own, id: "a_3", dayType: "half", hours: 4 };
+  const present = [there("a", { attendanceId: "a_1" }), there("c", { dayType: "half", attendanceId: "a_3" })];
+  const day = { id: "wd_att_a_1_j1", date: "2025-06-10", assignments: present, fromWorkerAttendance: true };
   seed({
-    workers: [worker("a"), worker("b")],
+    workers: [worker("a"), worker("b"), worker("c")],
     // days stored by older versions may lack an id
     jobs: [job({ workDays: [day, { date: "2025-06-09", workerIds: ["a"] } as never] })],
-    workerAttendance_a: [own, other],
+    workerAttendance_a: [{ ...own, otAmount: 50 }, other],
+    workerAttendance_c: [hers],
   });
   log("2025-06-10", [there("a"), there("b")]);
-  assert.deepEqual(attendance("a"), [own, other]);
-  assert.equal(attendance("b").length, 1);
-  assert.equal(findJob("j1")?.workDays?.[0]?.assignments?.[0]?.attendanceId, "a_1");
+  const facts = (id: string) => attendance(id).map((one) => [one.id, one.hours, one.jobId, one.otAmount]);
+  assert.deepEqual(facts("a"), [
+    ["a_1", 8, "j1", 50],
+    ["a_2", 3, "j2", undefined],
+  ]);
+  assert.deepEqual(attendance("c"), [hers], "who wasn't logged now keeps the day of the own profile");
+  const logged = findJob("j1")!.workDays![0]!;
+  assert.deepEqual(
+    logged.assignments?.map(({ workerId, attendanceId }) => [workerId, attendanceId]),
+    [
+      ["a", "a_1"],
+      ["b", attendance("b")[0]!.id],
+      ["c", "a_3"],
+    ],
+  );
+
   for (const one of findJob("j1")!.workDays!) changeJob("j1", (changed) => removeDay(changed, one));
-  assert.deepEqual([findJob("j1")?.workDays, attendance("a"), attendance("b")], [[], [own, other], []]);
+  assert.deepEqual(findJob("j1")?.workDays, []);
+  assert.deepEqual(attendance("b"), []);
+  assert.deepEqual(facts("a")[0], ["a_1", 8, "", 50], "only the job is gone from it");
 });
 
 test("which amount a logged day is paid by", async (t) => {

@@ -7,7 +7,7 @@ import { phone, seed, stored } from "../store.ts";
 test("the user's worker follows the profile", () => {
   const self = { id: "wk_self", isSelf: true, name: "قدیمی", payType: "custom", wage: 5, phones: ["1"] };
   const cases: [object, Partial<Worker>][] = [
-    [{}, { name: "من (پلمارو)", role: "پلمارو", phones: [], phone: "", photo: null, wage: 5 }],
+    [{}, { name: "من (پلمارو)", role: "پلمارو", phones: ["1"], phone: "1", photo: null, wage: 5 }],
     [
       { firstName: " رضا ", lastName: "احمدی", phone: "0912", phones: [] },
       { name: "رضا احمدی", phones: ["0912"] },

@@ -1,4 +1,4 @@
-import { sameId } from "../../common/ids.ts";
+import { idText, newId, sameId } from "../../common/ids.ts";
 import { amountOf } from "../../common/money.ts";
 import type { AttendanceRecord, Job, WorkDay, WorkDayAssignment, Worker } from "../../common/records.ts";
 import {
@@ -8,7 +8,9 @@ import {
   saveWorkerAttendance,
   tenths,
 } from "../workers/attendance.ts";
+import { jobsOfDay } from "../workers/mirror.ts";
 import { loadWorkersList } from "../workers/store.ts";
+import { normalizeDayAssignments } from "./workdays.ts";
 import { fixedPayOf } from "./workers-pay.ts";
 
 /**
@@ -22,77 +24,113 @@ export interface DayEntry {
   note: string;
 }
 
-/** Logs a day. The log holds one day a date: what was there before is written over. */
+/**
+ * Logs a day. The log holds one day a date: what was there before is written over, except workers whose presence was
+ * recorded on their own profile and who are not logged now.
+ */
 export function logDay(job: Job, { date, assignments, note }: DayEntry): void {
-  const facts = {
-    from: assignments[0]?.from ?? DAY_START,
-    to: assignments[0]?.to ?? DAY_END,
-    hours: tenths(assignments.reduce((sum, one) => sum + (one.hours ?? 0), 0)),
-    assignments,
-    workerIds: assignments.map((one) => one.workerId),
-    note,
-  };
   const days = ensureWorkDays(job);
   const old = days.find((day) => day.date === date);
   const id = old?.id || `wd_${Date.now()}`;
-  const day: WorkDay = old ? { ...old, ...facts, id, dayType: null } : { id, date, ...facts };
+  const logged = syncWorkDayToWorkers(job, { id, date, note }, assignments);
+  const isLogged = ({ workerId }: WorkDayAssignment) => logged.some((one) => sameId(one.workerId, workerId));
+  const present = [...logged, ...normalizeDayAssignments(old).filter((one) => !isLogged(one) && isOwn(one))];
+  const facts = {
+    from: present[0]?.from ?? DAY_START,
+    to: present[0]?.to ?? DAY_END,
+    hours: tenths(present.reduce((sum, one) => sum + (Number(one.hours) || 0), 0)),
+    assignments: present,
+    workerIds: present.map((one) => one.workerId),
+    note,
+  };
+  const { fromWorkerAttendance, attendanceId, ...kept } = old ?? {};
+  const day: WorkDay = old ? { ...kept, ...facts, id, date, dayType: null } : { id, date, ...facts };
   job.workDays = old ? days.map((one) => (one === old ? day : one)) : [day, ...days];
-  syncWorkDayToWorkers(job, day);
   if (job.status !== "done" && job.status !== "cancelled") job.status = "inprogress";
 }
+
+/** The presence was recorded on the worker's profile. */
+const isOwn = ({ workerId, attendanceId }: WorkDayAssignment): boolean =>
+  !!attendanceId &&
+  loadWorkerAttendance(workerId).some(({ id, fromJobWorklog }) => id === attendanceId && !fromJobWorklog);
 
 export function removeDay(job: Job, { id, date }: WorkDay): void {
   const days = ensureWorkDays(job);
   const day = days.find((one) => one.id === id && one.date === date);
   if (!day) return;
-  syncWorkDayToWorkers(job, { ...day, assignments: [] });
+  syncWorkDayToWorkers(job, day, []);
+  for (const { workerId } of normalizeDayAssignments(day)) leaveJob(workerId, job, date);
   job.workDays = days.filter((one) => one !== day);
 }
 
 export const ensureWorkDays = (job: Job): WorkDay[] => (Array.isArray(job.workDays) ? job.workDays : []);
 
-/** Brings every worker's attendance in line with a day; may add to the job's fixed amounts. */
-function syncWorkDayToWorkers(job: Job, day: WorkDay): void {
-  const isJob = (id: unknown) => sameId(id, job.id);
+/**
+ * Brings every worker's attendance in line with a logged day; may add to the job's fixed amounts. Answers the
+ * assignments, each with the record that it stands for.
+ */
+function syncWorkDayToWorkers(
+  job: Job,
+  day: Pick<WorkDay, "id" | "date" | "note">,
+  assignments: readonly WorkDayAssignment[],
+): WorkDayAssignment[] {
+  const isOnJob = (record: AttendanceRecord) => jobsOfDay(record).includes(idText(job.id));
   // a record moved to another date on the worker's profile is no longer of this day
-  const isOfDay = ({ date, workDayId, fromJobWorklog, jobId }: AttendanceRecord) =>
-    date === day.date && ((!!day.id && workDayId === day.id) || (!!fromJobWorklog && isJob(jobId)));
-  const isEntered = ({ date, jobId, jobIds }: AttendanceRecord) =>
-    date === day.date && [jobId, ...(jobIds ?? [])].some(isJob);
+  const isOfDay = (record: AttendanceRecord) =>
+    record.date === day.date && ((!!day.id && record.workDayId === day.id) || isOnJob(record));
+  const logged = new Map<WorkDayAssignment, string>();
   for (const worker of loadWorkersList()) {
-    const assignment = day.assignments?.find((one) => sameId(one.workerId, worker.id));
+    const assignment = assignments.find((one) => sameId(one.workerId, worker.id));
     const records = loadWorkerAttendance(worker.id);
-    const place = records.findIndex(isOfDay);
-    if (place < 0 && !assignment) continue;
-    const synced = records.filter((record) => !isOfDay(record));
+    const held = records.filter((record) => isOfDay(record) && (assignment || record.fromJobWorklog));
+    const [old] = held;
+    if (!old && !assignment) continue;
+    const others = records.filter((record) => !held.includes(record));
     if (assignment) {
-      const pay = payOf(job, worker, assignment, records[place]);
-      const entered = place < 0 && records.find(isEntered);
-      if (entered) {
-        // the day was entered on the worker's profile already: a second record would pay it twice
-        assignment.attendanceId = entered.id;
-        continue;
-      }
-      synced.splice(Math.max(0, place), 0, attendanceRecord(job, day, assignment, pay, records[place]));
+      const pay = payOf(job, worker, assignment, old);
+      const record = attendanceRecord(job, day, assignment, pay, old);
+      if (!old && others.some(({ id }) => id === record.id)) record.id = newId("a_wl");
+      logged.set(assignment, record.id);
+      others.splice(old ? records.indexOf(old) : 0, 0, record);
     }
-    saveWorkerAttendance(worker.id, synced);
+    saveWorkerAttendance(worker.id, others);
   }
+  return assignments.map((one) => (logged.has(one) ? { ...one, attendanceId: logged.get(one) } : one));
+}
+
+/** What the worker's profile recorded stays there when the job's day goes, without this job. */
+function leaveJob(workerId: string, job: Job, date: string): void {
+  const id = idText(job.id);
+  const records = loadWorkerAttendance(workerId);
+  const isOfDay = (record: AttendanceRecord) => record.date === date && jobsOfDay(record).includes(id);
+  if (!records.some(isOfDay)) return;
+  const left = (record: AttendanceRecord): AttendanceRecord => {
+    const jobIds = jobsOfDay(record).filter((one) => one !== id);
+    if (jobIds.length) return { ...record, jobIds, jobId: jobIds[0] };
+    const unpaid = record.fixedForJob && { fixedForJob: false, amount: 0 };
+    return { ...record, jobMode: "none", jobIds, jobId: "", jobTitle: "", ...unpaid };
+  };
+  saveWorkerAttendance(
+    workerId,
+    records.map((record) => (isOfDay(record) ? left(record) : record)),
+  );
 }
 
 function attendanceRecord(
   job: Job,
-  day: WorkDay,
+  day: Pick<WorkDay, "id" | "date" | "note">,
   { workerId, from, to, hours, dayType, mode }: WorkDayAssignment,
   pay: Pick<AttendanceRecord, "amount" | "fixedForJob">,
   old?: AttendanceRecord,
 ): AttendanceRecord {
   // an old record keeps what was added on the worker's profile, overtime money above all; its time ranges are over
   const { ranges, fixedForJob, ...kept } = old ?? { id: `a_wl_${day.id}_${workerId}` };
+  const presence = { date: day.date, from, to, hours, dayType, mode, ...pay };
+  if (old && !old.fromJobWorklog)
+    return { ...old, ...presence, ranges: null, fixedForJob: !!pay.fixedForJob };
   return {
     ...kept,
-    date: day.date,
-    ...{ from, to, hours, dayType, mode },
-    ...pay,
+    ...presence,
     jobMode: "one",
     jobId: job.id,
     jobIds: [job.id],

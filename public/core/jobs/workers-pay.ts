@@ -70,17 +70,25 @@ function getWorkerJobFixedPay(job: Job, worker: Worker): number {
 
 /** Gives the worker a fixed amount for the job, or with 0 takes it away, on every day of theirs on it. */
 export function setFixedPay(job: Job, workerId: string, amount: number): void {
-  const { [workerId]: _, ...others } = job.workerFixedPay ?? {};
-  job.workerFixedPay = amount > 0 ? { ...others, [workerId]: amount } : others;
+  job.workerFixedPay = withFixedPay(job, workerId, amount);
   const records = loadWorkerAttendance(workerId);
-  const onJob = (record: AttendanceRecord) => sameId(record.jobId, job.id);
-  if (!records.some(onJob)) return;
-  saveWorkerAttendance(
-    workerId,
-    records.map((record) => {
-      if (!onJob(record)) return record;
-      const { amount: _, ...rest } = record;
-      return amount > 0 ? { ...rest, amount, fixedForJob: true } : { ...rest, fixedForJob: false };
-    }),
-  );
+  const paid = daysWithFixedPay(records, job.id, amount);
+  if (paid.some((record, i) => record !== records[i])) saveWorkerAttendance(workerId, paid);
 }
+
+export function withFixedPay(job: Job, workerId: string, amount: number): Record<string, number> {
+  const { [workerId]: _, ...others } = job.workerFixedPay ?? {};
+  return amount > 0 ? { ...others, [workerId]: amount } : others;
+}
+
+/** The worker's days, with those on the job paid by its fixed amount; with 0 like any others. */
+export const daysWithFixedPay = (
+  records: AttendanceRecord[],
+  jobId: string,
+  amount: number,
+): AttendanceRecord[] =>
+  records.map((record) => {
+    if (!sameId(record.jobId, jobId)) return record;
+    const { amount: _, ...rest } = record;
+    return amount > 0 ? { ...rest, amount, fixedForJob: true } : { ...rest, fixedForJob: false };
+  });

@@ -22,6 +22,13 @@ export function hoursBetween(from: string | undefined, to: string | undefined): 
 
 export const tenths = (value: number): number => Math.round(value * 10) / 10;
 
+/** Hours from one time to another, which may lie past midnight; 0 without either. */
+export function hoursPastMidnight(from?: string, to?: string): number {
+  if (!from || !to) return 0;
+  const minutes = minuteOfDay(to) - minuteOfDay(from);
+  return (minutes < 0 ? minutes + 24 * 60 : minutes) / 60;
+}
+
 function minuteOfDay(time: string): number {
   const [hours, minutes] = time.split(":").map(Number);
   return (hours || 0) * 60 + (minutes || 0);

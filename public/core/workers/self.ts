@@ -1,6 +1,7 @@
 import type { Job, LedgerEntry, Profile, WorkDay, Worker } from "../../common/records.ts";
 import { AppDB } from "../db.ts";
 import { WORKER_KEYS } from "../trash/entries.ts";
+import { ofWorker } from "../trash/ledger-rows.ts";
 import { orderedWorkers, saveWorkers } from "./store.ts";
 
 /** The user, listed as one of the workers: one record, whose name, phones, role and photo are the profile's. */
@@ -31,7 +32,7 @@ export function syncSelfWorkerFromProfile(): boolean {
 
 function withProfile({ selfProfile: _, ...worker }: Worker): Worker {
   const profile = AppDB.get<Profile | null>("myProfile") ?? {};
-  const phones = (profile.phones?.length ? profile.phones : [profile.phone ?? ""]).filter(Boolean);
+  const phones = [profile, worker].map(phonesOf).find((list) => list.length) ?? [];
   return {
     ...worker,
     id: SELF_WORKER_ID,
@@ -43,6 +44,10 @@ function withProfile({ selfProfile: _, ...worker }: Worker): Worker {
     photo: profile.avatar || null,
   };
 }
+
+/** Every number of a worker or a profile. */
+export const phonesOf = ({ phones, phone }: Pick<Worker, "phones" | "phone">): string[] =>
+  (phones?.some(Boolean) ? phones : [phone ?? ""]).filter(Boolean);
 
 function nameOf({ displayName, firstName, lastName, name, username }: Profile): string {
   const full = [firstName, lastName].map((part) => part?.trim()).filter(Boolean);
@@ -59,9 +64,10 @@ function handOver(from: string): void {
   }
   const renamed = <T>(id: T) => (String(id) === from ? SELF_WORKER_ID : id);
   const rows = AppDB.list<LedgerEntry>("ledger");
-  if (rows.some(({ workerId }) => workerId === from)) {
+  const isTheirs = ofWorker(from);
+  if (rows.some(isTheirs)) {
     const moved = (row: LedgerEntry) =>
-      row.workerId === from ? { ...row, workerId: SELF_WORKER_ID, refId: renamed(row.refId) } : row;
+      isTheirs(row) ? { ...row, workerId: SELF_WORKER_ID, refId: renamed(row.refId) } : row;
     AppDB.setSync("ledger", rows.map(moved));
   }
   const days = (list: WorkDay[]) =>

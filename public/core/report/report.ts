@@ -1,0 +1,278 @@
+import { idText } from "../../common/ids.ts";
+import { amountOf, TOLERANCE } from "../../common/money.ts";
+import { compare } from "../../common/order.ts";
+import type { Customer, Invoice, Job, LedgerEntry, Payment, Worker } from "../../common/records.ts";
+import { AppDB } from "../db.ts";
+import { Accounting } from "../ledger/accounting.ts";
+import { dayOf, sum } from "../ledger/values.ts";
+import { AppTrash } from "../trash/trash.ts";
+import { loadWorkerAttendance } from "../workers/attendance.ts";
+import { loadMoney } from "../workers/payments.ts";
+import { payTerms, sumOf } from "../workers/terms.ts";
+import { wageFromAttLocal } from "./wage.ts";
+
+/** The money of the shop over a range of days, and beside it what the shop owes at this moment. */
+
+export interface ReportCustomerRow {
+  id: string;
+  name: string;
+  income: number;
+  charge: number;
+  discount: number;
+  bonus: number;
+}
+
+export interface ReportDayRow {
+  date: string;
+  income: number;
+  charge: number;
+  discount: number;
+  bonus: number;
+  wage: number;
+}
+
+export interface ReportTransaction {
+  date: string;
+  type: "payment" | "charge" | "discount" | "bonus" | "wage";
+  label: string;
+  note: string;
+  amount: number;
+  customerId?: string | null;
+}
+
+export interface CustomerCreditDetail {
+  id: string;
+  name: string;
+  amount: number;
+}
+
+export interface WorkerOwedDetail {
+  id: string;
+  name: string;
+  earned: number;
+  paid: number;
+  remain: number;
+}
+
+export interface FinancialReport {
+  from: string;
+  to: string;
+  income: number;
+  /** What the shop owes; the same as `payable`. */
+  charge: number;
+  discount: number;
+  bonus: number;
+  wage: number;
+  netCash: number;
+  payCount: number;
+  customerCredit: number;
+  workerOwed: number;
+  payable: number;
+  customerCreditDetails: CustomerCreditDetail[];
+  workerOwedDetails: WorkerOwedDetail[];
+  customers: ReportCustomerRow[];
+  daily: ReportDayRow[];
+  transactions: ReportTransaction[];
+  invoices: Invoice[];
+  jobs: Job[];
+  invCount: number;
+  invTotal: number;
+  jobCount: number;
+  jobTotal: number;
+  jobDoneTotal: number;
+}
+
+/** `customer` is the id of the one customer to report on, or empty; wages always count whole. */
+export function buildReport(from: string, to: string, customer = ""): FinancialReport {
+  AppTrash.clean();
+  const inRange = (day: string) => !!day && (!from || day >= from) && (!to || day <= to);
+  const isWanted = ({ customerId }: { customerId?: string }) => !customer || idText(customerId) === customer;
+  const workers = AppDB.list<Worker>("workers").filter(({ id }) => idText(id));
+  const customers = AppDB.list<Customer>("customers").filter(({ id }) => idText(id));
+
+  const book = new Book(new Map(customers.map(({ id, name }) => [idText(id), name])));
+  addLedger(book, workers, inRange, isWanted);
+  if (!book.payCount) addOlderReceipts(book, inRange, isWanted);
+  const workerOwedDetails = addWorkers(book, workers, inRange);
+
+  const invoices = AppDB.list<Invoice>("savedInvoices").filter(
+    (invoice) => isWanted(invoice) && inRange(dayOf(invoice.date)),
+  );
+  const jobs = AppDB.list<Job>("jobs").filter(
+    (job) =>
+      job.status !== "cancelled" && isWanted(job) && inRange(dayOf(job.scheduledAt) || dayOf(job.createdAt)),
+  );
+  const charges = jobs.map(Accounting.jobEffectiveChargeAmount);
+  const customerCreditDetails = creditsOf(customers.filter(({ id }) => !customer || idText(id) === customer));
+
+  const customerCredit = sumOf(customerCreditDetails);
+  const workerOwed = sum(workerOwedDetails, ({ remain }) => remain);
+  const payable = customerCredit + workerOwed;
+  const { income, discount, bonus, wage, payCount } = book;
+  return {
+    ...{ from, to, income, charge: payable, discount, bonus, wage, netCash: income - wage, payCount },
+    ...{ customerCredit, workerOwed, payable, customerCreditDetails, workerOwedDetails },
+    customers: [...book.customers.values()].sort((a, b) => b.income - a.income),
+    daily: [...book.days.values()].sort((a, b) => compare(b.date, a.date)),
+    transactions: book.transactions.sort((a, b) => compare(b.date, a.date)),
+    ...{ invoices, jobs },
+    invCount: invoices.length,
+    invTotal: sum(invoices, ({ total }) => total),
+    jobCount: jobs.length,
+    jobTotal: sum(charges, (charge) => charge),
+    jobDoneTotal: sum(
+      charges.filter((_, i) => jobs[i]?.status === "done"),
+      (charge) => charge,
+    ),
+  };
+}
+
+type Sums = Pick<ReportDayRow, "income" | "charge" | "discount" | "bonus">;
+
+/** The sums of the range, gathered entry by entry. */
+class Book {
+  income = 0;
+  discount = 0;
+  bonus = 0;
+  wage = 0;
+  payCount = 0;
+  readonly customers = new Map<string, ReportCustomerRow>();
+  readonly days = new Map<string, ReportDayRow>();
+  readonly transactions: ReportTransaction[] = [];
+
+  constructor(private readonly names: ReadonlyMap<string, string>) {}
+
+  /** Adds to a sum of the range, the day and the customer. What is charged counts only for the latter two. */
+  add(kind: keyof Sums, date: string, customerId: unknown, amount: number): void {
+    if (kind !== "charge") this[kind] += amount;
+    if (kind === "income") this.payCount++;
+    this.day(date)[kind] += amount;
+    this.customer(idText(customerId) || "_none")[kind] += amount;
+  }
+
+  day(date: string): ReportDayRow {
+    let row = this.days.get(date);
+    if (!row) {
+      row = { date, income: 0, charge: 0, discount: 0, bonus: 0, wage: 0 };
+      this.days.set(date, row);
+    }
+    return row;
+  }
+
+  private customer(id: string): ReportCustomerRow {
+    let row = this.customers.get(id);
+    if (!row) {
+      row = { id, name: customerName(id, this.names), income: 0, charge: 0, discount: 0, bonus: 0 };
+      this.customers.set(id, row);
+    }
+    return row;
+  }
+}
+
+/** The name of a customer in the report; "_none" stands for amounts of nobody. */
+export const customerName = (id: string, names: ReadonlyMap<string, string>): string =>
+  !id || id === "_none" ? "بدون مشتری" : names.get(id) || `مشتری ${id.slice(-6)}`;
+
+type InRange = (day: string) => boolean;
+type IsWanted = (record: { customerId?: string }) => boolean;
+
+const ENTRIES = {
+  payment: { sum: "income", label: "واریزی" },
+  charge: { sum: "charge", label: "بدهی" },
+  discount: { sum: "discount", label: "تخفیف" },
+  bonus: { sum: "bonus", label: "انعام" },
+} as const;
+const CHARGE_LABELS: Record<string, string> = { job: "بدهی کار", invoice: "بدهی فاکتور" };
+
+function addLedger(book: Book, workers: readonly Worker[], inRange: InRange, isWanted: IsWanted): void {
+  const living = new Set(workers.map(({ id }) => idText(id)));
+  for (const row of AppDB.list<LedgerEntry>("ledger")) {
+    const { type, refType, refId, customerId, note, method } = row;
+    if (row.voided || !Object.hasOwn(ENTRIES, type) || !isWanted(row)) continue;
+    const date = dayOf(row.date) || dayOf(row.createdAt);
+    const worker = idText(row.workerId || (refType === "worker" ? refId : ""));
+    if (!inRange(date) || (worker && !living.has(worker))) continue;
+    const entry = ENTRIES[type as keyof typeof ENTRIES];
+    const amount = Math.max(0, amountOf(row.amount));
+    book.add(entry.sum, date, customerId, amount);
+    book.transactions.push({
+      date,
+      type: type as keyof typeof ENTRIES,
+      label: (type === "charge" && CHARGE_LABELS[refType ?? ""]) || entry.label,
+      note: note || (type === "payment" && method) || "",
+      amount,
+      customerId,
+    });
+  }
+}
+
+/** Receipts from before the ledger: those that no row of it was ever made of. */
+function addOlderReceipts(book: Book, inRange: InRange, isWanted: IsWanted): void {
+  const receipts = AppDB.list<Payment>("payments");
+  if (!receipts.length) return;
+  const bare = (id: unknown) => idText(id).replace(/^led_/, "");
+  const booked = new Set(
+    AppDB.list<LedgerEntry>("ledger").flatMap(({ id, paymentId, linkedPaymentId }) =>
+      [id, paymentId, linkedPaymentId].map(bare),
+    ),
+  );
+  for (const receipt of receipts) {
+    const { id, ledgerId, customerId, note } = receipt;
+    const date = dayOf(receipt.date) || dayOf(receipt.createdAt);
+    const isBooked = [id, ledgerId].some((one) => idText(one) && booked.has(bare(one)));
+    if (isBooked || !isWanted(receipt) || !inRange(date)) continue;
+    const tip = amountOf(receipt.tipAmount);
+    const amount = Math.max(0, amountOf(receipt.amount) - tip);
+    book.add("income", date, customerId, amount);
+    if (tip > 0) book.add("bonus", date, customerId, tip);
+    const label = "واریزی (قدیمی)";
+    book.transactions.push({ date, type: "payment", label, note: note || "", amount, customerId });
+  }
+}
+
+/** What was paid to workers in the range, and whom wages are owed now. */
+function addWorkers(book: Book, workers: readonly Worker[], inRange: InRange): WorkerOwedDetail[] {
+  const termsOf = payTerms();
+  const owed: WorkerOwedDetail[] = [];
+  for (const worker of workers) {
+    const name = worker.name || worker.displayName || "نیرو";
+    const own = loadMoney("payments", worker.id);
+    const payments = own.length ? own : (worker.payments ?? []);
+    for (const payment of payments) {
+      const date = dayOf(payment.date || payment.paidAt || payment.createdAt);
+      const amount = amountOf(payment.amount);
+      if (amount <= 0 || !inRange(date)) continue;
+      book.wage += amount;
+      book.day(date).wage += amount;
+      const note = payment.note ? `${name} · ${payment.note}` : name;
+      book.transactions.push({ date, type: "wage", label: "پرداخت نیرو", note, amount, customerId: null });
+    }
+    const wage = wageFromAttLocal(loadWorkerAttendance(worker.id), termsOf(worker));
+    const extras = sumOf(loadMoney("bonuses", worker.id)) - sumOf(loadMoney("penalties", worker.id));
+    const earned = Math.max(0, wage + extras);
+    const paid = sumOf(payments);
+    if (earned - paid > TOLERANCE) owed.push({ id: worker.id, name, earned, paid, remain: earned - paid });
+  }
+  return owed;
+}
+
+/** What customers have paid beyond their debts. */
+const creditsOf = (customers: readonly Customer[]): CustomerCreditDetail[] =>
+  customers.flatMap((customer) => {
+    const amount = -Accounting.quickCustomerNet(customer);
+    return amount > TOLERANCE ? [{ id: customer.id, name: customer.name || "مشتری", amount }] : [];
+  });
+
+const AT_ONCE = 40;
+
+/** Brings the accounts of all customers in line with their documents, some at a time: the screen stays at hand. */
+export async function repairAccounts(): Promise<void> {
+  const customers = AppDB.list<Customer>("customers").filter(({ id }) => idText(id));
+  for (let from = 0; from < customers.length; from += AT_ONCE) {
+    await new Promise((done) => setTimeout(done));
+    Accounting.together(() => {
+      for (const customer of customers.slice(from, from + AT_ONCE))
+        Accounting.autoFixLedgerIfNeeded(customer);
+    });
+  }
+}

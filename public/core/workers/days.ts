@@ -1,0 +1,157 @@
+import { idText, sameId } from "../../common/ids.ts";
+import { amountOf } from "../../common/money.ts";
+import type { AttendanceRecord, Job } from "../../common/records.ts";
+import { AppDB } from "../db.ts";
+import { daysWithFixedPay, fixedPayOf, withFixedPay } from "../jobs/workers-pay.ts";
+import { WORKER_KEYS } from "../trash/entries.ts";
+import { DAY_START, hoursBetween, loadWorkerAttendance, tenths } from "./attendance.ts";
+import { jobsOfDay, mirrorOntoJobs } from "./mirror.ts";
+import { newestDaysFirst } from "./terms.ts";
+
+/** Recording, changing and removing the worked days of a worker, with what follows on the jobs. */
+
+export interface TimeRange {
+  from: string;
+  to: string;
+}
+
+export type DayHours = Pick<AttendanceRecord, "from" | "to" | "hours" | "dayType" | "mode" | "ranges">;
+
+/** A day by its type alone, against the standard day. */
+export function plainDay(dayType: "full" | "half", standardDayHours: number): DayHours {
+  const hours = tenths(dayType === "half" ? standardDayHours / 2 : standardDayHours);
+  const end = 8 + Math.floor(dayType === "half" ? standardDayHours / 2 : standardDayHours);
+  const to = end < 24 ? `${String(end).padStart(2, "0")}:00` : "23:59";
+  return { from: DAY_START, to, hours, dayType, mode: "day", ranges: null };
+}
+
+/** A day by the clock, of one or more ranges. */
+export function measuredDay(ranges: readonly TimeRange[]): DayHours {
+  return {
+    from: ranges[0]?.from,
+    to: ranges.at(-1)?.to,
+    hours: totalHours(ranges),
+    dayType: "hours",
+    mode: "time",
+    ranges: ranges.map(({ from, to }) => ({ from, to, hours: hoursBetween(from, to) })),
+  };
+}
+
+export const totalHours = (ranges: readonly TimeRange[]): number =>
+  tenths(ranges.reduce((sum, { from, to }) => sum + hoursBetween(from, to), 0));
+
+// jobs of a day
+
+export interface JobLink {
+  jobMode: "none" | "single" | "today";
+  jobIds: string[];
+  jobTitle: string;
+}
+
+const isWaiting = ({ status }: Job) => !status || ["todo", "new", "inprogress"].includes(status);
+
+/** The jobs that a day may belong to: those waiting or in progress, those finished that day, and its own. */
+export const jobsForAttendanceDate = (
+  jobs: readonly Job[],
+  date: string,
+  own: readonly string[] = [],
+): Job[] =>
+  jobs.filter(
+    (job) =>
+      own.includes(idText(job.id)) ||
+      isWaiting(job) ||
+      (job.status === "done" && (job.completedAt || job.scheduledEnd) === date),
+  );
+
+/** The jobs planned for a day. */
+export function jobsPlannedOn(jobs: readonly Job[], date: string): Job[] {
+  const covers = ({ status, scheduledAt, scheduledEnd }: Job) =>
+    status !== "cancelled" && !!scheduledAt && scheduledAt <= date && date <= (scheduledEnd || scheduledAt);
+  return jobs.filter(covers);
+}
+
+/** What the worker gets for the whole job: as the job says, else as one of the days does; 0 without a fixed amount. */
+export function getExistingJobFixed(workerId: string, job: Job): number {
+  const held = fixedPayOf(job, workerId);
+  if (held > 0) return held;
+  const marked = loadWorkerAttendance(workerId).find(
+    (day) => day.fixedForJob && jobsOfDay(day).includes(idText(job.id)) && amountOf(day.amount) > 0,
+  );
+  return amountOf(marked?.amount);
+}
+
+/**
+ * A day that is already there, whichever screen recorded it: of the same job, or with neither naming one. Nobody is
+ * paid for it twice.
+ */
+export function sameDayOf(
+  days: readonly AttendanceRecord[],
+  next: AttendanceRecord,
+): AttendanceRecord | undefined {
+  const jobs = jobsOfDay(next);
+  return days.find((day) => {
+    if (day.date !== next.date || sameId(day.id, next.id)) return false;
+    const held = jobsOfDay(day);
+    return jobs.length ? held.some((id) => jobs.includes(id)) : !held.length;
+  });
+}
+
+// storing
+
+const REFUSED = "ذخیره حضور ناموفق بود — فضای ذخیرهسازی را آزاد کنید.";
+
+/**
+ * Stores a day in place of `replaced`, if any, and puts it onto its jobs. With an amount, that becomes the worker's
+ * fixed pay for those jobs. All of it is stored or, once the user has been told, nothing.
+ */
+export const storeDay = (
+  workerId: string,
+  day: AttendanceRecord,
+  replaced: AttendanceRecord | null = null,
+  fixedPay = 0,
+): boolean =>
+  change(workerId, (days, jobs) => {
+    const others = days.filter(({ id }) => !sameId(id, day.id) && !sameId(id, replaced?.id));
+    const mirrored = mirrorOntoJobs(jobs, workerId, replaced, day);
+    return fixedPay > 0
+      ? payByJobs(workerId, [day, ...others], mirrored, jobsOfDay(day), fixedPay)
+      : [[day, ...others], mirrored];
+  });
+
+export const removeDayOf = (workerId: string, day: AttendanceRecord): boolean =>
+  change(workerId, (days, jobs) => [
+    days.filter((one) => one.id !== day.id),
+    mirrorOntoJobs(jobs, workerId, day, null),
+  ]);
+
+/** The worker's days on the job are paid like any others again. */
+export const removeJobFixed = (workerId: string, jobId: string): boolean =>
+  change(workerId, (days, jobs) => payByJobs(workerId, days, jobs, [jobId], 0));
+
+type Records = [days: AttendanceRecord[], jobs: Job[]];
+
+const payByJobs = (
+  workerId: string,
+  days: AttendanceRecord[],
+  jobs: Job[],
+  ids: readonly string[],
+  amount: number,
+): Records => [
+  ids.reduce((paid, id) => daysWithFixedPay(paid, id, amount), days),
+  jobs.map((job) =>
+    ids.includes(idText(job.id)) ? { ...job, workerFixedPay: withFixedPay(job, workerId, amount) } : job,
+  ),
+];
+
+function change(workerId: string, step: (...records: Records) => Records): boolean {
+  const stored = AppDB.atomically(() => {
+    const before = AppDB.list<Job>("jobs");
+    const [days, jobs] = step(loadWorkerAttendance(workerId), before);
+    return (
+      AppDB.setQuiet(WORKER_KEYS.attendance + workerId, newestDaysFirst(days)) &&
+      (jobs.every((job, i) => job === before[i]) || AppDB.setQuiet("jobs", jobs))
+    );
+  });
+  if (!stored) alert(REFUSED);
+  return stored;
+}

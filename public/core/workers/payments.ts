@@ -1,0 +1,91 @@
+import { newId, sameId, takenIn } from "../../common/ids.ts";
+import { todayUtc } from "../../common/jalali.ts";
+import type { Worker, WorkerMoney, WorkerPayment } from "../../common/records.ts";
+import { AppDB } from "../db.ts";
+import { Accounting } from "../ledger/accounting.ts";
+import { WORKER_KEYS } from "../trash/entries.ts";
+
+/** Payments, bonuses and penalties of a worker. Each has a row in the ledger; both are stored or neither. */
+
+export type MoneyKind = "payments" | "bonuses" | "penalties";
+
+const KINDS = {
+  payments: { type: "wage", prefix: "p", note: "پرداخت حقوق" },
+  bonuses: { type: "worker_bonus", prefix: "b", note: "تشویق" },
+  penalties: { type: "worker_penalty", prefix: "pen", note: "جریمه" },
+} as const;
+
+export const loadMoney = (kind: MoneyKind, workerId: string): WorkerPayment[] =>
+  AppDB.list<WorkerPayment>(WORKER_KEYS[kind] + workerId);
+
+const save = (kind: MoneyKind, workerId: string, records: WorkerMoney[]): boolean =>
+  AppDB.setSync(WORKER_KEYS[kind] + workerId, records);
+
+export type PaymentEntry = Pick<WorkerPayment, "date" | "receipt"> & { amount: number; note: string };
+
+/** Records a payment; `surplus` of it is a bonus, so that the account stays settled. */
+export function payWorker(worker: Worker, entry: PaymentEntry, surplus = 0): boolean {
+  const note = entry.note || defaultNote("payments", worker);
+  return AppDB.atomically(() => {
+    if (!add("payments", worker, { ...entry, note })) return false;
+    const reason = [entry.note, "مازاد پرداخت → تشویق"].filter(Boolean).join(" · ");
+    return surplus <= 0 || addBonusOrPenalty("bonuses", worker, surplus, reason);
+  });
+}
+
+export const addBonusOrPenalty = (
+  kind: "bonuses" | "penalties",
+  worker: Worker,
+  amount: number,
+  note: string,
+): boolean => add(kind, worker, { amount, note, date: todayUtc() });
+
+function add(kind: MoneyKind, worker: Worker, entry: Omit<WorkerPayment, "id">): boolean {
+  return AppDB.atomically(() => {
+    const records = loadMoney(kind, worker.id);
+    const record = { id: newId(KINDS[kind].prefix, takenIn(records), 999), ...entry };
+    const ledgerId = book(kind, worker, record);
+    return !!ledgerId && save(kind, worker.id, [{ ...record, ledgerId }, ...records]);
+  });
+}
+
+/** The receipt stays as it was; the ledger gets a new row. */
+export const editPayment = (
+  worker: Worker,
+  id: string,
+  change: { amount: number; note: string; date: string },
+): boolean =>
+  AppDB.atomically(() => {
+    const records = loadMoney("payments", worker.id);
+    const old = records.find((one) => sameId(one.id, id));
+    if (!old || !unbook(old)) return false;
+    const record = { ...old, ...change };
+    const ledgerId = book("payments", worker, record);
+    const changed = records.map((one) => (one === old ? { ...record, ledgerId } : one));
+    return !!ledgerId && save("payments", worker.id, changed);
+  });
+
+export const removeMoney = (kind: MoneyKind, workerId: string, id: string): boolean =>
+  AppDB.atomically(() => {
+    const records = loadMoney(kind, workerId);
+    const old = records.find((one) => sameId(one.id, id));
+    if (!old) return true;
+    const left = records.filter((one) => one !== old);
+    return unbook(old) && save(kind, workerId, left);
+  });
+
+const defaultNote = (kind: MoneyKind, { name }: Worker): string => `${KINDS[kind].note} — ${name || "نیرو"}`;
+
+/** The id of the record's new row in the ledger. */
+const book = (kind: MoneyKind, worker: Worker, { id, amount, note }: WorkerMoney): string | undefined =>
+  Accounting.recordWorkerLedger({
+    type: KINDS[kind].type,
+    amount,
+    workerId: worker.id,
+    workerName: worker.name,
+    note: note || defaultNote(kind, worker),
+    paymentId: id,
+  })?.id;
+
+const unbook = ({ id, ledgerId }: WorkerMoney): boolean =>
+  (!ledgerId || Accounting.voidEntry(ledgerId)) && Accounting.voidWorkerLedgerByPaymentId(id);

@@ -1,0 +1,133 @@
+import { idText } from "../../common/ids.ts";
+import { amountOf } from "../../common/money.ts";
+import type { AttendanceRecord } from "../../common/records.ts";
+import { hoursBetween } from "./attendance.ts";
+import {
+  fixedAmount,
+  fixedJobsOf,
+  hoursOf,
+  isByTheHour,
+  oldestFirst,
+  type PayTerms,
+  sumOf,
+} from "./terms.ts";
+
+/** The account of a worker: what the worked days earn, with overtime, and what is still owed. */
+
+type Days = readonly AttendanceRecord[];
+
+export const recordHours = (day: AttendanceRecord): number => hoursOf(day, hoursBetween);
+
+/** The share of a standard day that a worked day stands for. */
+export function dayWageFactor(day: AttendanceRecord, { settings }: PayTerms): number {
+  if (day.dayType === "half") return 0.5;
+  return isByTheHour(day) ? recordHours(day) / settings.standardDayHours : 1;
+}
+
+/** The wage of these days in whole toman. A job with a fixed amount is paid once, from its earliest day. */
+export function wageFromAtt(days: Days, terms: PayTerms): number {
+  const { payType, wage, settings } = terms;
+  const standard = settings.standardDayHours;
+  const fixedJobs = fixedJobsOf(days, terms);
+  const isOfFixedJob = ({ jobId }: AttendanceRecord) => !!jobId && fixedJobs.has(idText(jobId));
+
+  let manualOvertime = 0;
+  let fixedPay = 0;
+  const paidJobs = new Set<string>();
+  for (const day of oldestFirst(days.filter(isOfFixedJob))) {
+    manualOvertime += amountOf(day.otAmount);
+    if (!paidJobs.has(idText(day.jobId))) fixedPay += fixedAmount(day, terms);
+    paidJobs.add(idText(day.jobId));
+  }
+  if (payType === "per_job") return wholeToman(fixedPay + manualOvertime);
+
+  let units = paidJobs.size;
+  let hours = 0;
+  let dayPay = 0;
+  for (const day of days) {
+    if (isOfFixedJob(day)) continue;
+    const factor = dayWageFactor(day, terms);
+    units += factor;
+    hours += recordHours(day);
+    manualOvertime += amountOf(day.otAmount);
+    if (payType === "custom") dayPay += amountOf(day.amount) * factor;
+    else if (payType !== "hourly") dayPay += standardDayPay(terms) * factor;
+  }
+  const expected = units * standard;
+  const overtime = Math.max(0, hours - expected);
+  if (payType === "hourly") {
+    dayPay = wage * Math.min(hours, expected) + overtime * hourlyOvertimeRate(terms);
+  } else if (overtime > 0.001) {
+    dayPay += overtimePay(overtime, days, terms);
+  }
+  return wholeToman(fixedPay + dayPay + manualOvertime);
+}
+
+const wholeToman = (sum: number): number => Math.max(0, Math.round(sum));
+
+const standardDayPay = ({ payType, wage }: PayTerms): number => (payType === "monthly" ? wage / 30 : wage);
+
+const hourlyOvertimeRate = ({ wage, settings: { otMode, otHourlyRate } }: PayTerms): number =>
+  otMode === "hourly" && otHourlyRate > 0 ? otHourlyRate : wage;
+
+function overtimePay(hours: number, days: Days, terms: PayTerms): number {
+  const { payType, settings } = terms;
+  const { standardDayHours, otMode, otHourlyRate } = settings;
+  if (otMode === "hourly") {
+    const usual = payType === "custom" ? 0 : standardDayPay(terms) / standardDayHours;
+    return hours * (otHourlyRate > 0 ? otHourlyRate : usual);
+  }
+  const dayPay = payType === "custom" ? meanDayPay(days, terms) : standardDayPay(terms);
+  return (hours / standardDayHours) * dayPay;
+}
+
+/** What a day of a worker on variable pay brings on average, of those days that have an amount. */
+function meanDayPay(days: Days, terms: PayTerms): number {
+  let [pay, units] = [0, 0];
+  for (const day of days) {
+    const amount = amountOf(day.amount);
+    if (amount <= 0) continue;
+    const factor = dayWageFactor(day, terms);
+    pay += amount * factor;
+    units += factor;
+  }
+  return units > 0 ? pay / units : 0;
+}
+
+type Sums = readonly { amount?: unknown }[];
+
+/** The wage with bonuses and penalties; penalties never make a worker owe. */
+export const earnedTotal = (days: Days, bonuses: Sums, penalties: Sums, terms: PayTerms): number =>
+  Math.max(0, wageFromAtt(days, terms) + sumOf(bonuses) - sumOf(penalties));
+
+export interface Overtime {
+  units: number;
+  hours: number;
+  expected: number;
+  overtime: number;
+  /** What the overtime hours are worth. */
+  money: number;
+  /** Overtime money that was entered by hand. */
+  manual: number;
+}
+
+/** What explains a worker's overtime. Days of fixed jobs count here too, so it may differ from that in the wage. */
+export function calcOtBreakdown(days: Days, terms: PayTerms): Overtime {
+  const sum = (value: (day: AttendanceRecord) => number) =>
+    days.reduce((total, day) => total + value(day), 0);
+  const units = sum((day) => dayWageFactor(day, terms));
+  const hours = sum((day) => Number(day.hours) || 0);
+  const expected = units * terms.settings.standardDayHours;
+  const overtime = Math.max(0, hours - expected);
+  const manual = sum((day) => amountOf(day.otAmount));
+  return { units, hours, expected, overtime, money: otMoneyForHours(overtime, days, terms), manual };
+}
+
+function otMoneyForHours(hours: number, days: Days, terms: PayTerms): number {
+  const { payType, settings } = terms;
+  if (hours <= 0) return 0;
+  if (payType === "hourly") return Math.round(hours * hourlyOvertimeRate(terms));
+  const byMean = payType === "custom" && settings.otMode === "hourly" && settings.otHourlyRate <= 0;
+  if (byMean) return Math.round((hours * meanDayPay(days, terms)) / settings.standardDayHours);
+  return Math.round(overtimePay(hours, days, terms));
+}

@@ -1,0 +1,139 @@
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import type { AttendanceRecord, Job, WorkDay } from "../../public/common/records.ts";
+import { changeJob } from "../../public/core/jobs/change.ts";
+import { logDay, removeDay } from "../../public/core/jobs/day-log.ts";
+import {
+  jobsForAttendanceDate,
+  measuredDay,
+  plainDay,
+  removeDayOf,
+  removeJobFixed,
+  sameDayOf,
+  storeDay,
+} from "../../public/core/workers/days.ts";
+import { alerts, phone, seed, stored } from "../store.ts";
+
+const job = (id: string, fields: Partial<Job> = {}): Job => ({ id, title: id, status: "todo", ...fields });
+const day = (id: string, jobs: string[] = [], fields: Partial<AttendanceRecord> = {}): AttendanceRecord => ({
+  id,
+  date: "2025-06-10",
+  ...plainDay("full", 8),
+  jobIds: jobs,
+  jobId: jobs[0] ?? "",
+  ...fields,
+});
+const workDays = (id: string): WorkDay[] =>
+  stored<Job[]>("jobs").find((one) => one.id === id)?.workDays ?? [];
+/** Who was on a job, by date. */
+const presence = (id: string) => workDays(id).map(({ date, workerIds }) => `${date}: ${workerIds}`);
+const start = (fields: object = {}) =>
+  seed({ workers: [{ id: "a" }, { id: "b" }], jobs: [job("j1"), job("j2")], ...fields });
+
+test("a worker's day stands on its jobs, moves with it and goes with it", () => {
+  start();
+  const first = day("a_1", ["j1"]);
+  storeDay("a", first);
+  storeDay("b", day("a_2", ["j1"]));
+  assert.deepEqual(presence("j1"), ["2025-06-10: a,b"]);
+
+  const moved = day("a_1", ["j1", "j2"], { date: "2025-06-08" });
+  storeDay("a", moved, first);
+  assert.deepEqual(presence("j1"), ["2025-06-08: a", "2025-06-10: b"]);
+  assert.deepEqual(presence("j2"), ["2025-06-08: a"]);
+
+  const free = day("a_1", [], { date: "2025-06-08" });
+  storeDay("a", free, moved);
+  assert.deepEqual([presence("j1"), presence("j2")], [["2025-06-10: b"], []]);
+  removeDayOf("b", day("a_2", ["j1"]));
+  assert.deepEqual([presence("j1"), stored("workerAttendance_b")], [[], []]);
+});
+
+test("a logged day moved or removed on the worker's profile follows on the job", () => {
+  start();
+  const there = { workerId: "a", dayType: "full", mode: "day", hours: 8 } as const;
+  changeJob("j1", (changed) =>
+    logDay(changed, { date: "2025-06-10", assignments: [there], note: "طبقه اول" }),
+  );
+  const [logged] = stored<AttendanceRecord[]>("workerAttendance_a");
+  const moved = { ...logged!, date: "2025-06-08" };
+  storeDay("a", moved, logged);
+  assert.deepEqual(presence("j1"), ["2025-06-08: a", "2025-06-10: "], "the log keeps its day and note");
+
+  // logged again, the first date is another day
+  changeJob("j1", (changed) => logDay(changed, { date: "2025-06-10", assignments: [there], note: "" }));
+  const records = stored<AttendanceRecord[]>("workerAttendance_a");
+  assert.equal(new Set(records.map(({ id }) => id)).size, 2);
+  removeDayOf("a", moved);
+  assert.deepEqual(presence("j1"), ["2025-06-10: a"]);
+  changeJob("j1", (changed) => removeDay(changed, workDays("j1")[0]!));
+  assert.deepEqual(stored("workerAttendance_a"), []);
+});
+
+test("a fixed amount holds for all of the worker's days on the job, and can be taken back", () => {
+  start({ workerAttendance_a: [day("a_1", ["j1"], { date: "2025-06-01", amount: 500 })] });
+  storeDay("a", day("a_2", ["j1"]), null, 3000);
+  const amounts = () =>
+    stored<AttendanceRecord[]>("workerAttendance_a").map((one) => [one.fixedForJob, one.amount]);
+  const onJob = () => stored<Job[]>("jobs")[0]?.workerFixedPay;
+  assert.deepEqual(amounts(), [
+    [true, 3000],
+    [true, 3000],
+  ]);
+  assert.deepEqual(onJob(), { a: 3000 });
+  removeJobFixed("a", "j1");
+  assert.deepEqual(amounts(), [
+    [false, undefined],
+    [false, undefined],
+  ]);
+  assert.deepEqual(onJob(), {});
+});
+
+test("a full store keeps neither the day nor its job's, and says so once", () => {
+  start();
+  phone.limit = phone.size() + 300;
+  assert.equal(storeDay("a", day("a_1", ["j1"])), false);
+  assert.deepEqual([stored("workerAttendance_a"), workDays("j1")], [null, []]);
+  assert.deepEqual(alerts, ["ذخیره حضور ناموفق بود — فضای ذخیرهسازی را آزاد کنید."]);
+});
+
+test("a day is the same one by its date and job", () => {
+  const held = [day("a_1"), day("a_2", ["j1"])];
+  const same = (next: AttendanceRecord) => sameDayOf(held, next)?.id;
+  assert.equal(same(day("n")), "a_1");
+  assert.equal(same(day("n", ["j2", "j1"])), "a_2");
+  assert.equal(same(day("n", ["j2"])), undefined);
+  assert.equal(same(day("n", [], { date: "2025-06-11" })), undefined);
+  assert.equal(same(day("a_1")), undefined, "itself");
+});
+
+test("hours of a day", () => {
+  const plain = (type: "full" | "half", standard: number) => {
+    const { to, hours } = plainDay(type, standard);
+    return `${to} ${hours}`;
+  };
+  assert.deepEqual(
+    [plain("full", 8), plain("half", 8), plain("full", 7.5), plain("half", 7.5), plain("full", 20)],
+    ["16:00 8", "12:00 4", "15:00 7.5", "11:00 3.8", "23:59 20"],
+  );
+  const { from, to, hours } = measuredDay([
+    { from: "08:00", to: "12:06" },
+    { from: "14:00", to: "18:12" },
+  ]);
+  assert.deepEqual([from, to, hours], ["08:00", "18:12", 8.3]);
+});
+
+test("the jobs that a day may belong to", () => {
+  const jobs = [
+    job("todo"),
+    job("old", { status: "new" }),
+    job("busy", { status: "inprogress" }),
+    job("today", { status: "done", completedAt: "2025-06-10" }),
+    job("before", { status: "done", completedAt: "2025-06-01" }),
+    job("later", { status: "postponed" }),
+    job("off", { status: "cancelled" }),
+  ];
+  const offered = (own?: string[]) => jobsForAttendanceDate(jobs, "2025-06-10", own).map(({ id }) => id);
+  assert.deepEqual(offered(), ["todo", "old", "busy", "today"]);
+  assert.deepEqual(offered(["before", "off"]), ["todo", "old", "busy", "today", "before", "off"]);
+});
