@@ -1,4 +1,3 @@
-import type { Job } from "../public/common/records.ts";
 import { AppDB } from "../public/core/db.ts";
 import { Accounting } from "../public/core/ledger/accounting.ts";
 import { fullStore } from "../test/full-store.ts";
@@ -12,13 +11,11 @@ export function benchLedger(): void {
   const { customers } = store;
   seed(store);
   phone.limit = Number.POSITIVE_INFINITY;
-  const write = (...keys: string[]) => {
-    for (const key of keys) AppDB.setSync(key, AppDB.get(key));
+  const write = (...keys: ("ledger" | "savedInvoices" | "jobs")[]) => {
+    for (const key of keys) AppDB.setAny(key, AppDB.list(key));
   };
   const openJob = (run: number) =>
-    AppDB.list<Job>("jobs").find(
-      (job) => job.customerId === customers[run]!.id && job.status !== "cancelled",
-    );
+    AppDB.list("jobs").find((job) => job.customerId === customers[run]!.id && job.status !== "cancelled");
 
   const measures: [string, (run: number) => unknown][] = [
     ["writing ledger, invoices and jobs", () => write("ledger", "savedInvoices", "jobs")],
@@ -31,7 +28,7 @@ export function benchLedger(): void {
       "everybody's balance after a change",
       () => {
         AppDB.invalidate("ledger");
-        AppDB.get("ledger");
+        AppDB.list("ledger");
         const start = performance.now();
         for (const customer of customers) Accounting.quickCustomerNet(customer);
         return performance.now() - start;

@@ -1,37 +1,37 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import { AppDB, DAMAGED_PREFIX } from "../public/core/db.ts";
-import { alerts, phone, seed, stored } from "./store.ts";
+import { alerts, anyStore, phone, seed, stored } from "./store.ts";
 
 test("a key is parsed once and handed out by reference; indexes follow every change", () => {
   seed({ jobs: [{ id: 7, customerId: "c1" }], nothing: "null" });
-  assert.equal(AppDB.get("none", []), AppDB.get("none", ["other"]));
-  assert.equal(AppDB.get("nothing", "fallback"), null);
-  assert.equal(AppDB.findById("jobs", "7"), AppDB.findById("jobs", 7));
-  assert.equal(AppDB.byCustomer("jobs", "c1").length, 1);
-  AppDB.setSync("jobs", [
+  assert.equal(anyStore.get("none", []), anyStore.get("none", ["other"]));
+  assert.equal(anyStore.get("nothing", "fallback"), null);
+  assert.equal(anyStore.findById("jobs", "7"), anyStore.findById("jobs", 7));
+  assert.equal(anyStore.byCustomer("jobs", "c1").length, 1);
+  anyStore.setSync("jobs", [
     { id: "a", customerId: "c1" },
     { id: "a", customerId: "c1", title: "later" },
   ]);
-  assert.equal(AppDB.byCustomer("jobs", "c1").length, 2);
-  assert.equal(AppDB.findById<{ title: string }>("jobs", "a")?.title, "later");
-  assert.deepEqual(AppDB.byCustomer("jobs", ""), []);
+  assert.equal(anyStore.byCustomer("jobs", "c1").length, 2);
+  assert.equal(anyStore.findById("jobs", "a")?.title, "later");
+  assert.deepEqual(anyStore.byCustomer("jobs", ""), []);
 });
 
 test("delayed writes end in one write of the last value, and survive a dropped cache", async () => {
   seed();
-  for (const value of [1, 2, 3]) AppDB.set("draft", value);
-  AppDB.invalidate();
-  assert.equal(AppDB.get("draft"), 3);
-  AppDB.invalidate();
-  AppDB.flush();
+  for (const value of [1, 2, 3]) anyStore.set("draft", value);
+  anyStore.invalidate();
+  assert.equal(anyStore.get("draft"), 3);
+  anyStore.invalidate();
+  anyStore.flush();
   assert.equal(stored("draft"), 3);
   assert.equal(phone.writes, 1);
 
-  AppDB.set("draft", 4);
-  AppDB.setSync("draft", 5);
-  AppDB.set("gone", 1);
-  AppDB.remove("gone");
+  anyStore.set("draft", 4);
+  anyStore.setSync("draft", 5);
+  anyStore.set("gone", 1);
+  anyStore.remove("gone");
   await new Promise((resolve) => setTimeout(resolve, 60));
   assert.equal(stored("draft"), 5);
   assert.equal(phone.getItem("gone"), null);
@@ -39,19 +39,52 @@ test("delayed writes end in one write of the last value, and survive a dropped c
 
 test("a text that cannot be read is kept aside before the first write over it", () => {
   seed({ customers: "[{broken" });
-  assert.deepEqual(AppDB.list("customers"), []);
-  assert.ok(AppDB.unreadable("customers"));
-  AppDB.invalidate();
-  assert.ok(AppDB.setSync("customers", [{ id: "new" }]));
+  assert.deepEqual(anyStore.list("customers"), []);
+  assert.ok(anyStore.unreadable("customers"));
+  anyStore.invalidate();
+  assert.ok(anyStore.setSync("customers", [{ id: "new" }]));
   assert.equal(phone.getItem(`${DAMAGED_PREFIX}customers`), "[{broken");
   assert.deepEqual(stored("customers"), [{ id: "new" }]);
-  assert.ok(AppDB.unreadable("customers"), "its old records are still missing");
+  assert.ok(anyStore.unreadable("customers"), "its old records are still missing");
 
   const long = `[${"x".repeat(3000)}`;
   seed({ customers: long });
   phone.limit = 4000;
-  assert.equal(AppDB.setSync("customers", []), false, "no room to keep the old text");
+  assert.equal(anyStore.setSync("customers", []), false, "no room to keep the old text");
   assert.equal(phone.getItem("customers"), long);
+});
+
+test("each record is found, changed and deleted by an id of its own, also where older data gave one twice or none", () => {
+  seed({
+    jobs: [{ id: "j", title: "a" }, { id: "j", title: "b" }, { title: "c" }, { id: "j_2", title: "d" }],
+  });
+  const titles = () => AppDB.list("jobs").map(({ title }) => title);
+  const ids = AppDB.list("jobs").map(({ id }) => id);
+  assert.deepEqual(ids, ["j", "j_3", "job_old_1", "j_2"]);
+  AppDB.invalidate();
+  assert.equal(AppDB.change("jobs", ids[1], { title: "B" })?.title, "B");
+  AppDB.invalidate();
+  assert.deepEqual(titles(), ["a", "B", "c", "d"]);
+  AppDB.drop("jobs", ids[0]);
+  AppDB.invalidate();
+  assert.deepEqual(titles(), ["B", "c", "d"]);
+});
+
+test("amounts are whole numbers, whatever digits and separators they were stored with", () => {
+  const cases: [unknown, number][] = [
+    ["۱۲۰۰", 1200],
+    ["1,250,000", 1_250_000],
+    ["۱٬۲۵۰٬۰۰۰ تومان", 1_250_000],
+    ["۹۹٫۶", 100],
+    [99.6, 100],
+    ["-5", -5],
+    ["گران", 0],
+    [{}, 0],
+  ];
+  for (const [amount, whole] of cases) {
+    seed({ payments: [{ id: "p", amount }] });
+    assert.equal(AppDB.list("payments")[0]!.amount, whole, String(amount));
+  }
 });
 
 test("records of another writer get the texts and lists that the screens rely on, and lose nothing", () => {
@@ -59,18 +92,18 @@ test("records of another writer get the texts and lists that the screens rely on
     customers: [null, { id: 7, name: 912, address: { city: "تهران" }, phones: "0912" }],
     jobs: [{ id: "j", title: null, media: null, checklist: [null, { text: 5 }], lat: 35 }],
   });
-  assert.deepEqual(AppDB.list("customers"), [
-    { id: 7, name: "912", address: '{"city":"تهران"}', phones: ["0912"] },
+  assert.deepEqual(anyStore.list("customers"), [
+    { id: "7", name: "912", address: '{"city":"تهران"}', phones: ["0912"] },
   ]);
-  assert.deepEqual(AppDB.list("jobs"), [
+  assert.deepEqual(anyStore.list("jobs"), [
     { id: "j", title: null, media: undefined, checklist: [{ text: "5" }], lat: 35 },
   ]);
 
   const foreign = '{"7":{"id":7}}';
   seed({ customers: foreign });
-  assert.ok(AppDB.unreadable("customers"));
-  AppDB.invalidate();
-  AppDB.setSync("customers", [{ id: "new" }]);
+  assert.ok(anyStore.unreadable("customers"));
+  anyStore.invalidate();
+  anyStore.setSync("customers", [{ id: "new" }]);
   assert.equal(phone.getItem(`${DAMAGED_PREFIX}customers`), foreign, "no list, so it is kept aside");
 });
 
@@ -78,7 +111,7 @@ test("a full store gives up old pictures, never amounts, and says so once", () =
   const proof = `data:image/jpeg;base64,${"A".repeat(2000)}`;
   const payments = () => [1, 2, 3, 4, 5].map((id) => ({ id, amount: id * 1000, proofImage: proof }));
   seed({ payments: payments() });
-  assert.ok(AppDB.freeSpace() > 6000);
+  assert.ok(anyStore.freeSpace() > 6000);
   assert.deepEqual(
     stored<{ proofImage: string | null }[]>("payments").map((payment) => !!payment.proofImage),
     [false, false, false, true, true],
@@ -86,7 +119,7 @@ test("a full store gives up old pictures, never amounts, and says so once", () =
 
   seed({ payments: [] });
   phone.limit = 3000;
-  for (const _ of [1, 2]) assert.equal(AppDB.setSync("payments", payments()), true);
+  for (const _ of [1, 2]) assert.equal(anyStore.setSync("payments", payments()), true);
   assert.deepEqual(
     stored<{ amount: number }[]>("payments").map((payment) => payment.amount),
     [1000, 2000, 3000, 4000, 5000],
@@ -94,45 +127,46 @@ test("a full store gives up old pictures, never amounts, and says so once", () =
   assert.equal(alerts.length, 1);
   assert.match(alerts[0]!, /^واریزی\/داده ذخیره شد\./);
 
-  assert.equal(AppDB.setSync("customers", [{ notes: "x".repeat(4000) }]), false);
+  assert.equal(anyStore.setSync("customers", [{ notes: "x".repeat(4000) }]), false);
   assert.match(alerts[1]!, /^ذخیره کامل نشد/);
-  assert.equal(AppDB.setQuiet("customers", [{ notes: "x".repeat(4000) }]), false);
+  assert.equal(anyStore.setQuiet("customers", [{ notes: "x".repeat(4000) }]), false);
   assert.equal(alerts.length, 2);
 });
 
 test("a step over several keys is stored whole or not at all", () => {
-  seed({ payments: [{ id: 1 }], ledger: [{ id: 1 }] });
-  phone.limit = 200;
-  const done = AppDB.atomically(() => {
-    const payments = AppDB.list<object>("payments");
+  const payment = { id: "p", amount: 1 };
+  seed({ payments: [payment], ledger: [{ id: "l", amount: 1 }] });
+  phone.limit = 220;
+  const done = anyStore.atomically(() => {
+    const payments = anyStore.list("payments");
     payments.push({ id: 2 });
-    return AppDB.setQuiet("payments", payments) && AppDB.setQuiet("ledger", ["x".repeat(300)]);
+    return anyStore.setQuiet("payments", payments) && anyStore.setQuiet("ledger", ["x".repeat(300)]);
   });
   assert.equal(done, false);
-  assert.deepEqual(stored("payments"), [{ id: 1 }]);
-  assert.deepEqual(AppDB.list("payments"), [{ id: 1 }]);
+  assert.deepEqual(stored("payments"), [payment]);
+  assert.deepEqual(anyStore.list("payments"), [payment]);
 
-  const careless = AppDB.atomically(() => {
-    AppDB.setSync("payments", []);
-    for (const key of ["ledger", "jobs"]) AppDB.setSync(key, ["x".repeat(300)]);
+  const careless = anyStore.atomically(() => {
+    anyStore.setSync("payments", []);
+    for (const key of ["ledger", "jobs"]) anyStore.setSync(key, ["x".repeat(300)]);
     return "done";
   });
   assert.equal(careless, null, "a failed write counts even where the step does not look");
-  assert.deepEqual(stored("payments"), [{ id: 1 }]);
+  assert.deepEqual(stored("payments"), [payment]);
   assert.equal(alerts.length, 1);
 
   phone.limit = 0;
   assert.equal(
-    AppDB.atomically(() => AppDB.setQuiet("payments", [])),
+    anyStore.atomically(() => anyStore.setQuiet("payments", [])),
     false,
   );
-  assert.deepEqual(stored("payments"), [{ id: 1 }], "a store that takes nothing keeps what it has");
+  assert.deepEqual(stored("payments"), [payment], "a store that takes nothing keeps what it has");
 });
 
 test("a refused step leaves no copy of a damaged text behind", () => {
   seed({ customers: "[{broken" });
   assert.equal(
-    AppDB.atomically(() => AppDB.setQuiet("customers", []) && false),
+    anyStore.atomically(() => anyStore.setQuiet("customers", []) && false),
     false,
   );
   assert.equal(phone.getItem("customers"), "[{broken");

@@ -47,6 +47,9 @@ Object.assign(globalThis, {
   alert: (text: string) => void alerts.push(text),
 });
 
+/** The store as records come into it from older versions and other devices: of any shape, under any key. */
+export const anyStore = AppDB as any;
+
 /** Starts a test on a store that holds just these records. Texts are stored as they are. */
 export function seed(records: Record<string, unknown> = {}): void {
   AppDB.dropPending();

@@ -39,10 +39,19 @@ const MOST_DIGITS = 15;
 /** The digits of a typed amount, as many as it can have. */
 export const wholeDigits = (text: string): string => digitsOf(text).slice(0, MOST_DIGITS);
 
-/** A typed count, price or percent: digits of any kind, a decimal point; 0 when it cannot be read. */
+/** A typed count, price or percent: digits of any kind, a decimal sign; 0 when it cannot be read. */
 export function readNumber(value: unknown): number {
-  return Number(latinDigits(String(value ?? "")).replace(/[^0-9.-]/g, "")) || 0;
+  return (
+    Number(
+      latinDigits(String(value ?? ""))
+        .replaceAll("٫", ".")
+        .replace(/[^0-9.-]/g, ""),
+    ) || 0
+  );
 }
+
+/** A stored amount of money in whole toman, whatever it was stored as. */
+export const wholeAmount = (value: unknown): number => Math.round(readNumber(value));
 
 /** A text with Persian digits. */
 export function persianDigits(text: string): string {

@@ -1,10 +1,11 @@
 /**
  * The stored records that several areas share. Every record may carry fields that a screen does not know: a change
- * keeps them. Fields marked optional are missing on older records and on those of other writers.
+ * keeps them. Fields marked optional are missing on older records and on those of other writers. What these types say
+ * of ids, amounts, texts and lists is seen to as a key is read: nobody cleans a record again.
  */
 
-/** An amount as stored: whole toman, or on older records a text with grouping commas. */
-export type Amount = number | string;
+/** A catalogue price is kept as it was typed. */
+export type Price = number | string;
 
 export interface Customer {
   id: string;
@@ -49,7 +50,7 @@ export interface Presence {
 export interface WorkDayAssignment extends Presence {
   workerId: string;
   workerName?: string;
-  amount?: Amount;
+  amount?: number;
   /** "new" asks for a fixed amount of the worker for the whole job. */
   fixedMode?: "new" | "auto" | "keep";
   wantFixed?: boolean;
@@ -87,7 +88,7 @@ export interface Job {
   description?: string;
   media?: MediaItem[];
   checklist?: { text: string; done: boolean }[];
-  amount?: Amount;
+  amount?: number;
   contractPrice?: boolean;
   status?: JobStatus;
   color?: string | null;
@@ -153,7 +154,7 @@ export interface Invoice extends InvoiceLink {
   discount?: number;
   tax?: number;
   taxPercent?: number;
-  total?: Amount;
+  total?: number;
   itemsSum?: number;
   payCash?: number;
   payCheck?: number;
@@ -162,8 +163,8 @@ export interface Invoice extends InvoiceLink {
   builder?: "modern" | "nostalgic";
   createdAt?: string;
   /** Written by the ledger. */
-  paidAmount?: Amount;
-  settledDiscount?: Amount;
+  paidAmount?: number;
+  settledDiscount?: number;
   status?: PayStatus;
   /** The pay state as the user marked it in the classic builder. */
   payStatus?: PayStatus;
@@ -210,8 +211,8 @@ export interface Payment {
   id: string;
   customerId: string;
   /** The whole receipt, a tip included. */
-  amount: Amount;
-  tipAmount?: Amount;
+  amount: number;
+  tipAmount?: number;
   date: string;
   method?: string;
   note?: string;
@@ -263,7 +264,7 @@ export interface Worker {
   phones?: string[];
   role?: string;
   payType?: "daily" | "hourly" | "monthly" | "custom" | "per_job";
-  wage?: Amount;
+  wage?: number;
   note?: string;
   photo?: string | null;
   createdAt?: string;
@@ -281,11 +282,11 @@ export interface AttendanceRecord extends Presence {
   id: string;
   date: string;
   ranges?: { from: string; to: string; hours?: number }[] | null;
-  amount?: Amount;
+  amount?: number;
   /** The day is paid by the worker's fixed amount for its job. */
   fixedForJob?: boolean;
   /** Overtime money of the day, entered by hand. */
-  otAmount?: Amount;
+  otAmount?: number;
   jobMode?: "none" | "single" | "today" | "one";
   jobId?: string;
   jobIds?: string[];
@@ -352,7 +353,7 @@ export interface CatalogItem {
   name: string;
   unit?: string;
   /** As the form shows it, "1,250,000"; a plain number where a price tip was taken over. */
-  price?: Amount;
+  price?: Price;
   /** The description. The forms write it under both names; `note` is read first. */
   desc?: string;
   note?: string;
@@ -405,7 +406,7 @@ export interface PriceTip extends ItemFeedback {
 /** A line on its way to the next invoice: the catalogue and the jobs screen write them, the builders take them. */
 export interface InvoiceDraftRow {
   name?: string;
-  price?: Amount;
+  price?: Price;
   unit?: string;
   count?: number;
   qty?: number;
@@ -415,6 +416,18 @@ export interface InvoiceDraftRow {
   note?: string;
   fromWage?: boolean;
   itemId?: string | null;
+}
+
+/** One tip of the older data. */
+export interface CustomerBonus {
+  id?: string;
+  customerId?: string;
+  amount?: number;
+  date?: string;
+  note?: string;
+  paymentId?: string | null;
+  converted?: boolean;
+  createdAt?: string;
 }
 
 /** Attachments that a form gathers before its record is stored. */

@@ -2,6 +2,7 @@ import type { Json } from "../common/json.ts";
 import { publish, published } from "../common/publish.ts";
 import { makeRoom, slimRecords } from "./free-space.ts";
 import { soundRecords } from "./sound-records.ts";
+import type { ListKey, RecordKey, Stored, StoredLists, StoredValues, ValueKey } from "./stored-keys.ts";
 
 /**
  * The one door to the stored records. Each key of the phone's key-value store holds one JSON document; it is
@@ -14,7 +15,7 @@ interface CacheEntry {
   rawLen: number;
 }
 
-export interface Index<T = Json> {
+export interface Index<T> {
   byId: Map<string, T>;
   byField: Map<string, T[]>;
   length: number;
@@ -28,7 +29,7 @@ export const DAMAGED_PREFIX = "pelmaro_damaged_";
 const SLIM_KEYS = ["payments", "ledger", "jobs", "savedInvoices"];
 
 const cache = new Map<string, CacheEntry>();
-const indexes = new Map<string, Index>();
+const indexes = new Map<string, Index<Json>>();
 const pending = new Map<string, { timer: ReturnType<typeof setTimeout>; value: unknown }>();
 const listeners: Listener[] = [];
 /** Keys whose stored text was found unreadable and is still in place. */
@@ -52,16 +53,17 @@ function read(key: string): { raw: string | null; failed: boolean } {
   }
 }
 
-function get<T = unknown>(key: string, fallback: T | null = null): T {
+/** The value of any key, as for a backup; what is known of a key is told by `get` and `list`. */
+function anyValue(key: string, fallback: unknown = null): unknown {
   const cached = cache.get(key);
-  if (cached) return cached.value as T;
+  if (cached) return cached.value;
   const waiting = pending.get(key);
   if (waiting) {
     cache.set(key, { value: waiting.value, rawLen: 0 });
-    return waiting.value as T;
+    return waiting.value;
   }
   const { raw, failed } = read(key);
-  if (failed) return fallback as T;
+  if (failed) return fallback;
   let value: unknown = fallback;
   damaged.delete(key);
   if (raw) {
@@ -72,28 +74,36 @@ function get<T = unknown>(key: string, fallback: T | null = null): T {
     }
   }
   cache.set(key, { value, rawLen: raw?.length ?? 0 });
-  return value as T;
+  return value;
+}
+
+function get<K extends ValueKey>(key: K): StoredValues[K] | null;
+function get<K extends ValueKey>(key: K, fallback: StoredValues[K]): StoredValues[K];
+function get(key: string, fallback: unknown = null): unknown {
+  return anyValue(key, fallback);
 }
 
 /** The records of an array key. Anything else stored there counts as unreadable: it may hold records, but not as ours. */
-function list<T>(key: string): T[] {
-  const value = get<unknown>(key, []);
+function anyList(key: string): unknown[] {
+  const value = anyValue(key, []);
   if (Array.isArray(value)) return value;
   if (value) damaged.add(key);
   return [];
 }
 
+const list = <K extends ListKey>(key: K): StoredLists[K][] => anyList(key) as StoredLists[K][];
+
 /** True while the key's text, or an earlier one kept aside, could not be read: its records are not all there. */
 function unreadable(key: string): boolean {
-  list(key);
+  anyList(key);
   return damaged.has(key) || read(DAMAGED_PREFIX + key).raw !== null;
 }
 
 /** Keeps a text that cannot be read as this kind of value under a key of its own, before the first write over it. */
 function keepDamagedText(key: string, value: unknown): boolean {
   if (!cache.has(key)) {
-    if (Array.isArray(value)) list(key);
-    else get(key);
+    if (Array.isArray(value)) anyList(key);
+    else anyValue(key);
     cache.delete(key);
   }
   if (!damaged.has(key)) return true;
@@ -194,10 +204,13 @@ function write(key: string, value: unknown, quiet: boolean): boolean {
   return false;
 }
 
-const setSync = (key: string, value: unknown): boolean => write(key, value, false);
+const setSync = <K extends ListKey | ValueKey>(key: K, value: Stored<K>): boolean => write(key, value, false);
 
 /** As `setSync`, without its failure alert: for callers with a message of their own. */
-const setQuiet = (key: string, value: unknown): boolean => write(key, value, true);
+const setQuiet = <K extends ListKey | ValueKey>(key: K, value: Stored<K>): boolean => write(key, value, true);
+
+/** As `setQuiet`, for a key and a value of any kind: backups, the trash, other devices' records. */
+const setAny = (key: string, value: unknown): boolean => write(key, value, true);
 
 /**
  * Runs a step that writes several keys, all or nothing: when it answers false or null, throws, or a key could not
@@ -235,13 +248,13 @@ function putBack(before: Map<string, string | null>): void {
   for (const key of before.keys()) notify(key);
 }
 
-function set(key: string, value: unknown): true {
+function set<K extends ListKey | ValueKey>(key: K, value: Stored<K>): true {
   cache.set(key, { value, rawLen: cache.get(key)?.rawLen ?? 0 });
   forgetIndexes(key);
   cancelPending(key);
   const timer = setTimeout(() => {
     pending.delete(key);
-    setSync(key, value);
+    write(key, value, false);
   }, DEBOUNCE_MS);
   pending.set(key, { timer, value });
   return true;
@@ -254,9 +267,9 @@ function flush(key?: string): boolean {
   }
   const waiting = pending.get(key);
   cancelPending(key);
-  if (waiting) return setSync(key, waiting.value);
+  if (waiting) return write(key, waiting.value, false);
   const cached = cache.get(key);
-  return cached ? setSync(key, cached.value) : true;
+  return cached ? write(key, cached.value, false) : true;
 }
 
 /** Forgets the delayed writes: before a restore or a logout replaces what they belong to. */
@@ -286,12 +299,12 @@ function invalidate(key?: string): void {
   }
 }
 
-function indexArray<T = Json>(key: string, idField = "id", groupField = ""): Index<T> {
+function indexArray<K extends ListKey>(key: K, idField = "id", groupField = ""): Index<StoredLists[K]> {
   const name = `${key}::${idField}::${groupField}`;
   const known = indexes.get(name);
-  if (known) return known as Index<T>;
-  const records = list<Json | null>(key);
-  const index: Index = { byId: new Map(), byField: new Map(), length: records.length };
+  if (known) return known as unknown as Index<StoredLists[K]>;
+  const records = anyList(key) as (Json | null)[];
+  const index: Index<Json> = { byId: new Map(), byField: new Map(), length: records.length };
   for (const record of records) {
     if (!record) continue;
     const id = record[idField];
@@ -303,16 +316,46 @@ function indexArray<T = Json>(key: string, idField = "id", groupField = ""): Ind
     else index.byField.set(String(group), [record]);
   }
   indexes.set(name, index);
-  return index as Index<T>;
+  return index as unknown as Index<StoredLists[K]>;
 }
 
-function byCustomer<T = Json>(key: string, customerId: unknown): T[] {
+function byCustomer<K extends ListKey>(key: K, customerId: unknown): StoredLists[K][] {
   if (customerId == null || customerId === "") return [];
-  return indexArray<T>(key, "id", "customerId").byField.get(String(customerId)) ?? [];
+  return indexArray(key, "id", "customerId").byField.get(String(customerId)) ?? [];
 }
 
-function findById<T = Json>(key: string, id: unknown): T | null {
-  return id == null ? null : (indexArray<T>(key).byId.get(String(id)) ?? null);
+/** The one answer to "which record has this id": reading, `change` and `drop` go by it. */
+function findById<K extends ListKey>(key: K, id: unknown): StoredLists[K] | null {
+  return id == null ? null : (indexArray(key).byId.get(String(id)) ?? null);
+}
+
+/**
+ * Stores a record with some fields changed, quietly; answers it, or null when there is none of this id or the store
+ * refused.
+ */
+function change<K extends RecordKey>(
+  key: K,
+  id: unknown,
+  part: Partial<StoredLists[K]>,
+): StoredLists[K] | null {
+  const old = findById(key, id);
+  if (!old) return null;
+  const record: StoredLists[K] = { ...old, ...part };
+  const records = list(key).map((one) => (one === old ? record : one));
+  return write(key, records, true) ? record : null;
+}
+
+/** Takes a record out of its list, quietly; false when the store refused. */
+function drop(key: RecordKey, id: unknown): boolean {
+  const old = findById(key, id);
+  return (
+    !old ||
+    write(
+      key,
+      anyList(key).filter((one) => one !== old),
+      true,
+    )
+  );
 }
 
 function storageSizeKB(): number {
@@ -382,8 +425,11 @@ export function startStore(): void {
 export const AppDB = {
   get,
   list,
+  anyValue,
+  anyList,
   setSync,
   setQuiet,
+  setAny,
   set,
   flush,
   dropPending,
@@ -394,6 +440,8 @@ export const AppDB = {
   indexArray,
   byCustomer,
   findById,
+  change,
+  drop,
   storageSizeKB,
   stats,
   onChange: (listener: Listener) => void (typeof listener === "function" && listeners.push(listener)),

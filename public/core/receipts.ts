@@ -1,5 +1,4 @@
 import { idText, isRealCustomer, newId, sameId, takenIn } from "../common/ids.ts";
-import { amountOf } from "../common/money.ts";
 import { newestFirst } from "../common/order.ts";
 import type { Invoice, LedgerEntry, Payment, PaymentAllocation } from "../common/records.ts";
 import { AppDB } from "./db.ts";
@@ -11,12 +10,12 @@ import { Accounting } from "./ledger/accounting.ts";
  * together or not at all. A refusal is answered with null or false after the user has been told why.
  */
 
-const payments = (): Payment[] => AppDB.list<Payment>("payments");
+const payments = (): Payment[] => AppDB.list("payments");
 
 const storeChanged = (payment: Payment): boolean =>
   AppDB.setSync(
     "payments",
-    payments().map((one) => (sameId(one?.id, payment.id) ? payment : one)),
+    payments().map((one) => (one?.id === payment.id ? payment : one)),
   );
 
 /** The labels of the payment methods, in the order of the lists. */
@@ -33,9 +32,9 @@ export const methodLabel = (method?: string): string => (method ? (PAYMENT_METHO
 const ledgerIdOf = ({ id, ledgerId }: Pick<Payment, "id" | "ledgerId">): string => ledgerId || `led_${id}`;
 
 /** The part of a receipt that was left as a tip. */
-export const tipOf = (payment: Payment): number => Math.max(0, amountOf(payment.tipAmount));
+export const tipOf = (payment: Payment): number => Math.max(0, payment.tipAmount ?? 0);
 
-export const findPayment = (id: unknown): Payment | null => AppDB.findById<Payment>("payments", id);
+export const findPayment = (id: unknown): Payment | null => AppDB.findById("payments", id);
 
 /** What a screen knows of a new receipt. */
 export interface Receipt {
@@ -83,7 +82,7 @@ export function savePayment(
 function book(payment: Payment, note = payment.note): boolean {
   const { id, customerId, date, method, proofImage, allocations, invoiceId, jobId } = payment;
   const tip = tipOf(payment);
-  const amount = amountOf(payment.amount) - tip;
+  const amount = payment.amount - tip;
   const details = { date, method, note, proofImage, allocations, invoiceId, jobId };
   if (amount > 0) {
     if (!claimInvoices(customerId, allocations)) return false;
@@ -108,23 +107,23 @@ function claimInvoices(customerId: string, allocations: readonly PaymentAllocati
     const invoice = type === "invoice" && findInvoice(refId);
     if (!invoice || isRealCustomer(Accounting.invoiceOwner(invoice))) return true;
     const claimed = { ...invoice, customerId, customerIds: [customerId] };
-    const invoices = AppDB.list<Invoice>("savedInvoices").map((one) => (one === invoice ? claimed : one));
+    const invoices = AppDB.list("savedInvoices").map((one) => (one === invoice ? claimed : one));
     return AppDB.setSync("savedInvoices", invoices);
   });
 }
 
 /** An invoice without a customer has no account: what is paid on it is kept on the invoice itself. */
 function markInvoices(allocations: readonly PaymentAllocation[] = [], sign: 1 | -1): boolean {
-  const invoices = AppDB.list<Invoice>("savedInvoices").map((invoice) => {
+  const invoices = AppDB.list("savedInvoices").map((invoice) => {
     const shares = allocations.filter(({ type, refId }) => type === "invoice" && sameId(refId, invoice?.id));
     if (!shares.length) return invoice;
-    const after = (stored: unknown, amount: (share: PaymentAllocation) => unknown) =>
+    const after = (stored = 0, amount: (share: PaymentAllocation) => number) =>
       Math.max(
         0,
-        shares.reduce((sum, share) => sum + sign * amountOf(amount(share)), amountOf(stored)),
+        shares.reduce((sum, share) => sum + sign * amount(share), stored),
       );
     const paidAmount = after(invoice.paidAmount, ({ amount }) => amount);
-    const settledDiscount = after(invoice.settledDiscount, ({ discountAmount }) => discountAmount);
+    const settledDiscount = after(invoice.settledDiscount, ({ discountAmount }) => discountAmount ?? 0);
     const state = Accounting.payStatusFromAmounts(invoice.total, paidAmount, settledDiscount);
     return {
       ...invoice,
@@ -147,7 +146,7 @@ export function editPayment(id: string, change: PaymentChange): Payment | null {
   if (!old || !(change.amount > 0) || change.amount < tipOf(old)) return null;
   return AppDB.atomically(() => {
     const amount = change.amount - tipOf(old);
-    const before = amountOf(old.amount) - tipOf(old);
+    const before = old.amount - tipOf(old);
     const resize = (shares: PaymentAllocation[] = []) =>
       before > 0 && amount !== before ? scaled(shares, amount, before) : shares;
     const payment: Payment = { ...old, ...change };
@@ -199,8 +198,8 @@ export function partsOnJob(payment: RowOwner, jobId: string): { onJob: number; e
   const tip = record ? tipOf(record) : 0;
   const row = rowOf(payment);
   const total = (shares: readonly PaymentAllocation[] = []) =>
-    shares.reduce((sum, share) => sum + amountOf(share?.amount), 0);
-  if (!row?.allocations?.length) return { onJob: amountOf(row?.amount), elsewhere: tip };
+    shares.reduce((sum, share) => sum + (share?.amount ?? 0), 0);
+  if (!row?.allocations?.length) return { onJob: row?.amount ?? 0, elsewhere: tip };
   const onJob = total(Accounting.sharesOnJob(row, jobId));
   return { onJob, elsewhere: tip + total(row.allocations) - onJob };
 }
@@ -232,7 +231,7 @@ export function editPaymentOnJob(
 function scaled(shares: readonly PaymentAllocation[], amount: number, before: number): PaymentAllocation[] {
   let [counted, given] = [0, 0];
   return shares.map((share) => {
-    counted += amountOf(share.amount);
+    counted += share.amount;
     const upToHere = Math.round((counted * amount) / before);
     const part = upToHere - given;
     given = upToHere;
@@ -303,9 +302,9 @@ export interface InvoicePaid {
 export function invoicePaidDisc(invoice: Invoice): InvoicePaid {
   const booked = Accounting.paidOnInvoice(invoice);
   const known = booked.paid || booked.discount;
-  const paid = known ? booked.paid : amountOf(invoice.paidAmount);
-  const disc = known ? booked.discount : amountOf(invoice.settledDiscount);
-  return { paid, disc, remain: Math.max(0, amountOf(invoice.total) - paid - disc) };
+  const paid = known ? booked.paid : (invoice.paidAmount ?? 0);
+  const disc = known ? booked.discount : (invoice.settledDiscount ?? 0);
+  return { paid, disc, remain: Math.max(0, (invoice.total ?? 0) - paid - disc) };
 }
 
 /** Whoever's account an invoice is paid into; on a customer's profile that is the customer for an invoice of nobody. */

@@ -1,33 +1,59 @@
+import { wholeAmount } from "../common/money.ts";
+
 /**
- * Records also come from older versions, files and other devices. The screens may rely on what their types say of
- * texts and lists, because it is seen to here, once, as a key is read. Nothing is dropped but empty rows.
+ * Records also come from older versions, files and other devices. The screens and the ledger rely on what their types
+ * say of ids, amounts, texts and lists, because it is seen to here, once, as a key is read. Nothing is dropped but
+ * empty rows.
  */
 
 interface Shape {
-  texts: readonly string[];
-  /** Lists of records, with the shape of their own where they have texts or lists. */
+  /** Ids and references to others: texts, never numbers. */
+  ids?: readonly string[];
+  /** Whole toman, in whatever digits and with whatever separators they were stored. */
+  amounts?: readonly string[];
+  /** As `amounts`, and 0 where a record lacks them. */
+  sums?: readonly string[];
+  texts?: readonly string[];
+  /** Lists of records, with the shape of their own; of `IDS`, lists of ids. */
   lists?: Readonly<Record<string, Shape>>;
+  /** What a record's id begins with, in lists where each record has one and no two the same. */
+  prefix?: string;
 }
 
 type Row = Record<string, unknown>;
 
-const PLAIN: Shape = { texts: [] };
+const PLAIN: Shape = {};
+const IDS: Shape = {};
 const MEDIA: Shape = { texts: ["kind", "name", "mime", "mediaId", "mediaRef", "dataUrl"] };
+const SHARES: Shape = { ids: ["refId"], sums: ["amount"], amounts: ["remainBefore", "discountAmount"] };
+const DAY_PAY = ["amount", "otAmount"];
 
 const CATALOGUE: Shape = {
+  prefix: "f",
+  ids: ["id", "parentId"],
   texts: ["name", "image"],
-  lists: { items: { texts: ["name", "unit", "desc", "note", "image"] } },
+  // a price stays as it was typed
+  lists: { items: { ids: ["id"], texts: ["name", "unit", "desc", "note", "image"] } },
 };
 
-const WORKER_MONEY: Shape = { texts: ["date", "note", "receipt", "paidAt", "createdAt"] };
+const WORKER_MONEY: Shape = {
+  ids: ["id"],
+  sums: ["amount"],
+  texts: ["date", "note", "receipt", "paidAt", "createdAt"],
+};
 
 /** By key; a key for each worker goes by what it begins with. */
 const SHAPES: Readonly<Record<string, Shape>> = {
   customers: {
+    prefix: "c",
+    ids: ["id"],
     texts: ["name", "phone", "address", "notes", "alias", "lastAlias", "image", "createdAt"],
     lists: { phones: PLAIN },
   },
   jobs: {
+    prefix: "job",
+    ids: ["id", "customerId"],
+    amounts: ["amount", "paidAmount", "settledDiscount"],
     texts: [
       "guestName",
       "guestPhone",
@@ -44,14 +70,25 @@ const SHAPES: Readonly<Record<string, Shape>> = {
     lists: {
       media: MEDIA,
       checklist: { texts: ["text"] },
-      workerIds: PLAIN,
+      workerIds: IDS,
       workDays: {
+        ids: ["id", "attendanceId"],
         texts: ["date", "note", "from", "to"],
-        lists: { assignments: { texts: ["workerName", "from", "to"] }, workerIds: PLAIN },
+        lists: {
+          assignments: {
+            ids: ["workerId", "attendanceId"],
+            amounts: DAY_PAY,
+            texts: ["workerName", "from", "to"],
+          },
+          workerIds: IDS,
+        },
       },
     },
   },
   savedInvoices: {
+    prefix: "inv",
+    ids: ["id", "customerId", "jobId", "linkedJobId"],
+    amounts: ["total", "paidAmount", "settledDiscount", "_lastAppliedTotal"],
     texts: [
       "title",
       "customerName",
@@ -65,45 +102,94 @@ const SHAPES: Readonly<Record<string, Shape>> = {
       "note",
       "createdAt",
     ],
-    lists: { items: { texts: ["name", "unit", "note"] }, customerIds: PLAIN, media: MEDIA },
+    lists: { items: { texts: ["name", "unit", "note"] }, customerIds: IDS, media: MEDIA },
   },
   payments: {
+    prefix: "p",
+    ids: ["id", "customerId", "invoiceId", "jobId", "ledgerId"],
+    sums: ["amount"],
+    amounts: ["tipAmount"],
     texts: ["date", "method", "note", "proofImage", "createdAt"],
-    lists: { allocations: PLAIN },
+    lists: { allocations: SHARES },
   },
   ledger: {
+    ids: ["id", "customerId", "refId", "invoiceId", "jobId", "paymentId", "linkedPaymentId", "workerId"],
+    sums: ["amount"],
     texts: ["date", "method", "note", "proofImage", "createdAt"],
-    lists: { allocations: PLAIN },
+    lists: { allocations: SHARES },
   },
-  categories: CATALOGUE,
-  userCategories: CATALOGUE,
+  customerBonuses: { ids: ["id", "customerId", "paymentId"], amounts: ["amount"], texts: ["date", "note"] },
   workers: {
+    prefix: "w",
+    ids: ["id"],
+    amounts: ["wage"],
     texts: ["name", "phone", "role", "note", "photo", "createdAt", "displayName"],
     lists: { phones: PLAIN, payments: WORKER_MONEY },
   },
+  categories: CATALOGUE,
+  userCategories: CATALOGUE,
   workerAttendance_: {
-    texts: ["date", "from", "to", "jobId", "jobTitle", "note"],
-    lists: { ranges: { texts: ["from", "to"] }, jobIds: PLAIN },
+    ids: ["id", "jobId", "workDayId"],
+    amounts: DAY_PAY,
+    texts: ["date", "from", "to", "note", "jobTitle"],
+    lists: { ranges: { texts: ["from", "to"] }, jobIds: IDS },
   },
   workerPayments_: WORKER_MONEY,
   workerBonuses_: WORKER_MONEY,
   workerPenalties_: WORKER_MONEY,
 };
 
+/** The shape of a key's records; a worker's own lie under a key that ends with the worker's id. */
+function shapeOf(key: string): Shape | undefined {
+  const name = key.includes("_") ? key.slice(0, key.indexOf("_") + 1) : key;
+  return Object.hasOwn(SHAPES, name) ? SHAPES[name] : undefined;
+}
+
 /** The value read from a key, its records brought into their shape in place. */
 export function soundRecords(key: string, value: unknown): unknown {
-  const name = key.startsWith("worker") ? key.replace(/_.*/s, "_") : key;
-  const shape = Object.hasOwn(SHAPES, name) ? SHAPES[name] : undefined;
-  return shape && Array.isArray(value) ? soundRows(value, shape) : value;
+  const shape = shapeOf(key);
+  if (!shape || !Array.isArray(value)) return value;
+  const rows = soundRows(value, shape);
+  if (shape.prefix) giveOwnIds(rows as (Row | null)[], shape.prefix);
+  return rows;
+}
+
+/**
+ * Each record gets an id of its own: older data has some without and some that share one. The first of those keeps
+ * it, with all that refers to it. The answer is the same at each reading, until a change stores it.
+ */
+function giveOwnIds(rows: readonly (Row | null)[], prefix: string): void {
+  const taken = new Set<unknown>();
+  let wanting: Row[] | null = null;
+  for (const row of rows) {
+    if (!row || typeof row !== "object") continue;
+    if (row.id && !taken.has(row.id)) taken.add(row.id);
+    else (wanting ??= []).push(row);
+  }
+  for (const row of wanting ?? []) {
+    const start = row.id ? `${row.id}_` : `${prefix}_old_`;
+    let n = row.id ? 2 : 1;
+    while (taken.has(start + n)) n++;
+    row.id = start + n;
+    taken.add(row.id);
+  }
 }
 
 function soundRows(rows: unknown[], shape: Shape): unknown[] {
   const kept = rows.includes(null) ? rows.filter((row) => row !== null) : rows;
+  if (shape === IDS) return kept.every((id) => typeof id === "string") ? kept : kept.map(String);
   if (shape !== PLAIN) for (const row of kept) if (typeof row === "object") soundRow(row as Row, shape);
   return kept;
 }
 
-function soundRow(row: Row, { texts, lists }: Shape): void {
+function soundRow(row: Row, { ids = [], amounts = [], sums = [], texts = [], lists }: Shape): void {
+  for (const field of ids) if (typeof row[field] === "number") row[field] = String(row[field]);
+  for (const field of sums) if (!Number.isSafeInteger(row[field])) row[field] = wholeAmount(row[field]);
+  for (const field of amounts) {
+    const value = row[field];
+    if (value === undefined || value === null || Number.isSafeInteger(value)) continue;
+    row[field] = wholeAmount(value);
+  }
   for (const field of texts) {
     const value = row[field];
     if (typeof value === "string" || value === undefined || value === null) continue;

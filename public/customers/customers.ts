@@ -1,12 +1,11 @@
 import { takeText } from "../common/texts.ts";
 import { byId } from "../ui/dom.ts";
 import "../shell/app-mode.ts";
-import { customers, giveCustomersIds } from "../core/customers/customers.ts";
+import { customers } from "../core/customers/customers.ts";
 import { startScreen } from "../shell/screen.ts";
 import { bindList, loadCustomers, loadSheets } from "./list.ts";
 
 startScreen(() => {
-  giveCustomersIds();
   bindList();
   loadCustomers();
   const buttons = {

@@ -23,7 +23,7 @@ const keyOf = (customer: Customer, position: number): Key => `${position} ${cust
 function positionOf(key: Key): number {
   const [position, id] = [Number.parseInt(key, 10), key.slice(key.indexOf(" ") + 1)];
   const all = customers();
-  return String(all[position]?.id) === id ? position : all.findIndex((one) => String(one.id) === id);
+  return String(all[position]?.id) === id ? position : all.findIndex((one) => one.id === id);
 }
 
 const customerOf = (key: Key): Customer | undefined => customers()[positionOf(key)];

@@ -1,6 +1,6 @@
 import { html, type TemplateResult } from "lit-html";
 import { isRealCustomer, sameId } from "../common/ids.ts";
-import { amountOf, faDigits, readNumber } from "../common/money.ts";
+import { faDigits, readNumber } from "../common/money.ts";
 import { newestFirst } from "../common/order.ts";
 import type { Invoice, Job } from "../common/records.ts";
 import { handOver } from "../common/texts.ts";
@@ -69,7 +69,7 @@ function openInvoicePicker(job: Job): void {
   const box = byId("invoicesToLink");
   const row = (invoice: Invoice) => {
     const linked = Accounting.linkedJobId(invoice);
-    const mark = linked && (linked === String(job.id) ? "همین کار" : "کار دیگر");
+    const mark = linked && (linked === job.id ? "همین کار" : "کار دیگر");
     return html`<button class="list-card" type="button" @click=${() => pick(invoice)}>
       ${invoiceFacts(invoice, "تومان", mark)}</button>`;
   };
@@ -86,7 +86,7 @@ function openInvoicePicker(job: Job): void {
 function invoicesFor(job: Job): Invoice[] {
   const fits = ({ customerId }: Invoice) =>
     !hasCustomer(job) || !isRealCustomer(customerId) || sameId(customerId, job.customerId);
-  const invoices = AppDB.list<Invoice>("savedInvoices").filter((invoice) => invoice && fits(invoice));
+  const invoices = AppDB.list("savedInvoices").filter((invoice) => invoice && fits(invoice));
   return newestFirst(invoices, ({ date }) => date);
 }
 
@@ -97,7 +97,7 @@ function askAndLink(jobId: string, invoiceId: string): void {
     alert("فاکتور پیدا نشد");
     return;
   }
-  const isHeld = Accounting.linkedJobId(invoice) === String(job.id);
+  const isHeld = Accounting.linkedJobId(invoice) === job.id;
   askJobAmount(jobAmountQuestion(Accounting.proposeJobAmountIncrease(job.id, invoice)), (choice, left) => {
     // it is charged already, as it was chosen then
     if (left && isHeld) return;
@@ -114,11 +114,11 @@ function askAndLink(jobId: string, invoiceId: string): void {
 /** Hands the job over to the invoice builder, with its amount as the first line. */
 function createInvoiceForJob(job: Job): void {
   const { id, title, description, guestName } = job;
-  const price = amountOf(job.amount);
+  const price = job.amount ?? 0;
   const name = customerOf(job)?.name ?? guestName ?? "";
   const handed = {
     invoiceJobId: id,
-    invoiceCustomerId: hasCustomer(job) ? String(job.customerId) : "",
+    invoiceCustomerId: hasCustomer(job) ? job.customerId! : "",
     invoiceCustomerName: name,
     invoiceCustomerAlias: "",
   };

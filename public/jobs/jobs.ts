@@ -1,5 +1,4 @@
 import { setText, takeText } from "../common/texts.ts";
-import { giveCustomersIds } from "../core/customers/customers.ts";
 import { byId } from "../ui/dom.ts";
 import "../shell/app-mode.ts";
 import { renameOldStatuses } from "../core/jobs/record.ts";
@@ -10,7 +9,6 @@ import { isFilter } from "./listing.ts";
 import { loadSheets, openJobProfile, openNewAppointment, openNewJob } from "./on-demand.ts";
 
 startScreen(() => {
-  giveCustomersIds();
   renameOldStatuses();
   const address = new URLSearchParams(location.search);
   const filter = address.get("filter");

@@ -40,7 +40,7 @@ export const matchesSearch = (job: Job, wanted: string): boolean =>
 export function listedJobs(filter: JobFilter, sort: string): Job[] {
   const today = todayLocal();
   const direction = sort === "date-asc" ? 1 : -1;
-  return AppDB.list<Job>("jobs")
+  return AppDB.list("jobs")
     .filter((job) => passes(job, filter, today))
     .sort((a, b) => {
       const x = a.scheduledAt || "";

@@ -1,6 +1,5 @@
 import { html, type TemplateResult } from "lit-html";
 import { formatJalali, todayLocal } from "../common/jalali.ts";
-import { amountOf } from "../common/money.ts";
 import type { Payment } from "../common/records.ts";
 import { storeJobPayment } from "../core/jobs/job-money.ts";
 import { jobPaySummary } from "../core/jobs/pay-state.ts";
@@ -34,7 +33,7 @@ function leaveListFor(payment?: Payment): void {
 }
 
 function paymentRow(payment: Payment, jobId: string): TemplateResult {
-  const amount = amountOf(payment.amount);
+  const amount = payment.amount;
   const { onJob } = partsOnJob(payment, jobId);
   const facts = [
     formatJalali(payment.date),
@@ -76,7 +75,7 @@ export function openJobPaymentForm(edited?: Payment): void {
     day: todayLocal(),
     dateLabel: "تاریخ واریز (شمسی)",
     years: [2, 1],
-    start: { amount: amountOf(edited?.amount), method, note, date, proofImage },
+    start: { amount: edited?.amount ?? 0, method, note, date, proofImage },
     proofLabel: "مدرک پرداخت (اختیاری)",
     noteHint: "توضیح (اختیاری)",
     below: () => html`<p class="muted">مبلغ کار: <b class="amount">${formatMoney(total)}</b> · دریافتشده:

@@ -1,5 +1,5 @@
 import { html, type TemplateResult } from "lit-html";
-import { amountOf, readAmount, shownAmount } from "../common/money.ts";
+import { readAmount, shownAmount } from "../common/money.ts";
 import { PAY_STATES } from "../common/pay-state.ts";
 import type { Job } from "../common/records.ts";
 import { forgiveRemainder } from "../core/jobs/job-money.ts";
@@ -32,7 +32,7 @@ export function paySummary(job: Job): TemplateResult | null {
 
 /** Asks for the amount of a job that has none. */
 export function amountBox(job: Job): TemplateResult | null {
-  if (job.contractPrice || amountOf(job.amount) > 0 || isAppointment(job)) return null;
+  if (job.contractPrice || (job.amount ?? 0) > 0 || isAppointment(job)) return null;
   return html`<form class="card amount-box" @submit=${saveProfileJobAmount}>
     <h3>مبلغ کار هنوز ثبت نشده</h3>
     ${priceFields(job)}

@@ -202,7 +202,7 @@ async function storeBody(
 }
 
 /** Writes the official price list; says so when it does not fit. */
-export function safeSaveCategories(folders: readonly CatalogFolder[]): boolean {
+export function safeSaveCategories(folders: CatalogFolder[]): boolean {
   if (AppDB.setQuiet("categories", folders)) return true;
   alert("ذخیره نشد! فضای ذخیرهسازی پر است. چند عکس قدیمی را حذف کنید.");
   return false;
@@ -210,7 +210,7 @@ export function safeSaveCategories(folders: readonly CatalogFolder[]): boolean {
 
 /** Writes a value under a key of its own: a text as it is, anything else as JSON. */
 export function safeLocalSet(key: string, value: unknown): boolean {
-  const stored = typeof value === "string" ? setText(key, value) : AppDB.setQuiet(key, value);
+  const stored = typeof value === "string" ? setText(key, value) : AppDB.setAny(key, value);
   // the page may have read a record there before
   if (typeof value === "string") AppDB.invalidate(key);
   if (stored) return true;

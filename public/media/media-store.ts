@@ -215,7 +215,7 @@ async function migrateLocalStorageMedia(): Promise<{ moved: number; failed: numb
   const totals = { moved: 0, failed: 0, keys: [] as string[] };
   for (const [key, fields] of Object.entries(PICTURE_FIELDS)) {
     AppDB.invalidate(key);
-    const before = copies(AppDB.list(key));
+    const before = copies(AppDB.anyList(key));
     const after = copies(before);
     const { moved, failed } = await migrateDataUrlsFromArray(after, fields, 4000);
     totals.moved += moved;
@@ -244,7 +244,7 @@ function nameMovedPictures(
     for (const field of fields) if (record[field] !== moved[field]) refs.set(record[field], moved[field]);
   });
   AppDB.invalidate(key);
-  const records = AppDB.list<unknown>(key);
+  const records = AppDB.anyList(key);
   for (const record of records) {
     if (!isObject(record)) continue;
     for (const field of fields) {
@@ -253,7 +253,7 @@ function nameMovedPictures(
       record._mediaMigrated = true;
     }
   }
-  const written = AppDB.setQuiet(key, records);
+  const written = AppDB.setAny(key, records);
   if (!written) AppDB.invalidate(key);
   return written;
 }

@@ -220,7 +220,9 @@ function makeFolders(): void {
   if (answer && !answer.startsWith("ERROR")) AppDB.setQuiet("pelmaro_folders_ok", 1);
 }
 
-const isMarked = (flag: string): boolean => AppDB.get<unknown>(flag) === 1;
+type Flag = "pelmaro_perms_asked" | "pelmaro_loc_asked" | "pelmaro_folders_ok";
+
+const isMarked = (flag: Flag): boolean => AppDB.get(flag) === 1;
 
 /** Asks for permissions once in the application's life, and creates the app folders until that has worked. */
 function ensureFirstLaunchPermissions(): void {

@@ -1,7 +1,5 @@
 import { todayLocal } from "../common/jalali.ts";
-import { amountOf } from "../common/money.ts";
 import { published } from "../common/publish.ts";
-import type { Invoice } from "../common/records.ts";
 import { Accounting } from "../core/ledger/accounting.ts";
 import { byId } from "../ui/dom.ts";
 import "./app-mode.ts";
@@ -31,8 +29,8 @@ function drawCounts(): void {
   const today = todayLocal();
   const waiting = count("new", "todo", "scheduled", "in_progress");
   const postponed = count("postponed");
-  const open = AppDB.list<Invoice>("savedInvoices").filter(
-    ({ paidAmount, total }) => amountOf(paidAmount) < amountOf(total),
+  const open = AppDB.list("savedInvoices").filter(
+    ({ paidAmount = 0, total = 0 }) => paidAmount < total,
   ).length;
   drawStats([
     {

@@ -187,9 +187,9 @@ function folderUp(): boolean {
   const open = takeText("openFolder");
   if (!open || open === "root") return false;
   const space = getText("openFolderSpace") || getText("wageSpace");
-  const own = space === "mine" && AppDB.get("userCategories");
-  const folders = Array.isArray(own) ? (own as CatalogFolder[]) : AppDB.list<CatalogFolder>("categories");
-  const parent = folders.find((folder) => String(folder?.id) === open)?.parentId;
+  const own = space === "mine" && AppDB.anyValue("userCategories");
+  const folders = Array.isArray(own) ? (own as CatalogFolder[]) : AppDB.list("categories");
+  const parent = folders.find((folder) => folder?.id === open)?.parentId;
   if (parent) setText("openFolder", String(parent));
   return true;
 }

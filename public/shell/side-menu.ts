@@ -47,7 +47,7 @@ function toggleMenuGroup(index: number): void {
 const applySideMenuThemeVars = () => AppTheme.apply();
 
 function myProfile(): Profile {
-  const profile = AppDB.get<Profile | null>("myProfile");
+  const profile = AppDB.get("myProfile");
   return profile && typeof profile === "object" ? profile : {};
 }
 

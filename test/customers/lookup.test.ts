@@ -5,7 +5,6 @@ import {
   createCustomerProfile,
   findCustomerByPhone,
   getCustomerPhonesArr,
-  giveCustomersIds,
   sortCustomers,
   suggestCustomers,
 } from "../../public/core/customers/customers.ts";
@@ -45,7 +44,7 @@ test("a new number becomes the first of the customer's numbers", () => {
 
 test("suggestions are the first eight in stored order", () => {
   const many = Array.from({ length: 10 }, (_, i) => ({ id: `c_${i}`, name: `Ali ${i}`, phone: "" }));
-  seed({ customers: [reza, ...many] });
+  seed({ customers: [{ ...reza, id: "c_r" }, ...many] });
   assert.deepEqual(
     suggestCustomers(" ali ").map(({ id }) => id),
     many.slice(0, 8).map(({ id }) => id),
@@ -65,17 +64,10 @@ test("favourites come first in both directions, and equal names keep their order
   assert.deepEqual(order(true), ["3", "1", "2", "4"]);
 });
 
-test("customers without an id get one, and an unreadable list stays as it is", () => {
-  seed({ customers: [{ name: "الف", phone: "" }, reza] });
-  giveCustomersIds();
-  const [first, second] = stored<{ id: string }[]>("customers");
-  assert.match(first!.id, /^c_\d+_0$/);
-  assert.equal(second!.id, "c_1");
-
+test("an unreadable list is never written over by a new customer", () => {
   seed({ customers: "[{broken" });
-  giveCustomersIds();
-  assert.equal(phone.getItem("customers"), "[{broken");
   createCustomerProfile("", " 1 ");
   const [made] = stored<{ name: string; phone: string }[]>("customers");
   assert.deepEqual([made!.name, made!.phone], ["مشتری", "1"]);
+  assert.equal(phone.getItem("pelmaro_damaged_customers"), "[{broken");
 });

@@ -1,9 +1,8 @@
 import assert from "node:assert/strict";
 import { beforeEach, mock, test } from "node:test";
 import { publish } from "../../public/common/publish.ts";
-import { AppDB } from "../../public/core/db.ts";
 import { BridgeSync, startBridgeSync } from "../../public/media/bridge-sync.ts";
-import { phone, seed, stored } from "../store.ts";
+import { anyStore, phone, seed, stored } from "../store.ts";
 
 /** The phone's shared folder. */
 const folder = new Map<string, string>();
@@ -52,7 +51,7 @@ test("the administrator's list reaches a user's copy once, and leaves the user's
   assert.deepEqual(stored("userCategories"), [{ id: "mine" }]);
   assert.deepEqual([phone.getItem("wageSpace"), phone.getItem("openFolder")], ["main", null]);
 
-  AppDB.setSync("categories", [{ id: "changed since" }]);
+  anyStore.setSync("categories", [{ id: "changed since" }]);
   openPage();
   assert.deepEqual(stored("categories"), [{ id: "changed since" }]);
 });

@@ -2,7 +2,7 @@ import assert from "node:assert/strict";
 import { test } from "node:test";
 import { AppDB } from "../../public/core/db.ts";
 import { backupFileName, buildPayload, checkBackup, restoreBackup } from "../../public/media/full-backup.ts";
-import { phone, seed } from "../store.ts";
+import { anyStore, phone, seed } from "../store.ts";
 
 const contents = () =>
   Object.fromEntries(
@@ -18,7 +18,7 @@ test("a restored backup gives back the same texts, and leaves the device its own
     pelmaro_session: "old",
     authSession: "x",
   });
-  AppDB.set("jobs", [{ id: "j1" }]);
+  anyStore.set("jobs", [{ id: "j1" }]);
   const backup = JSON.parse(JSON.stringify(buildPayload()));
   assert.deepEqual(backup.keys, ["customers", "theme", "jobs"]);
   assert.deepEqual(backup.data, { customers: '[{"id": "c1"}]', theme: "not json", jobs: '[{"id":"j1"}]' });
@@ -26,7 +26,7 @@ test("a restored backup gives back the same texts, and leaves the device its own
   backup.data.pelmaro_session = "foreign";
   backup.data.pelmaro_api_config = "foreign";
   seed({ payments: "[]", bn_depth: "7", pelmaro_session: "mine", pelmaro_api_config: "my server" });
-  AppDB.set("payments", [{ id: "late" }]);
+  anyStore.set("payments", [{ id: "late" }]);
   assert.equal(restoreBackup(checkBackup(backup)), 3);
   AppDB.flush();
   const restored = { customers: '[{"id": "c1"}]', theme: "not json", jobs: '[{"id":"j1"}]' };

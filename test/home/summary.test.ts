@@ -50,10 +50,10 @@ test("an invoice is open until money and discounts cover it, by the ledger where
     ledger: rows.map((row) => ({ ...row, customerId: "c", date: TODAY, voided: false })),
     savedInvoices: [
       null,
-      invoice("nearly", { paidAmount: 99.9 }),
+      invoice("nearly", { paidAmount: 99 }),
       invoice("covered", { paidAmount: 99.995 }),
       invoice("free", { total: 0 }),
-      invoice("grouped", { total: "1,000", paidAmount: "999" }),
+      { id: "grouped", total: "1,000", paidAmount: "۹۹۹" },
       invoice("settled", { customerId: "c", paidAmount: 0 }),
       invoice("flagged", { customerId: "c", paidAmount: 100 }),
     ],
@@ -116,13 +116,12 @@ test("a day shows what is dated, under way or logged on it", () => {
       job("undated"),
       job("logged", { status: "done", scheduledAt: "2025-06-05", workDays }),
       job("off", { status: "cancelled", scheduledAt: TODAY, workDays }),
-      job("twice", { date: TODAY }),
-      job("twice", { title: "copy", date: TODAY, status: "done" }),
+      job("today", { date: TODAY, status: "done" }),
     ] as unknown as Job[],
   });
   const days = activityByDay(TODAY);
   const on = (day: string): DayActivityEntry[] => days.get(day) ?? [];
-  assert.equal(ids(on(TODAY)), "old logged undated twice");
+  assert.equal(ids(on(TODAY)), "old logged undated today");
   assert.deepEqual(on(TODAY)[1]!.workers, ["علی", "حسن", "w9"]);
   assert.equal(on(TODAY)[3]!.done, true);
   assert.equal(ids(on("2025-06-03")), "old waiting");

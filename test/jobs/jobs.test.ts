@@ -209,7 +209,7 @@ test("what other writers left in a record does no harm", () => {
 test("pay state of a job", async (t) => {
   const cases: [string, Partial<Job>, { amount: number; discount?: number } | null, string][] = [
     ["nothing to pay", { amount: 0 }, null, "none"],
-    ["nothing paid", { amount: "1,000" }, null, "unpaid"],
+    ["nothing paid", { amount: 1000 }, null, "unpaid"],
     ["a part", { amount: 1000 }, { amount: 400 }, "partial"],
     ["all", { amount: 1000 }, { amount: 1000 }, "paid"],
     ["the rest forgiven", { amount: 1000 }, { amount: 700, discount: 300 }, "paid_discount"],

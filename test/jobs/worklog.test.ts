@@ -163,7 +163,7 @@ test("what a presence costs, by kind of pay", () => {
   const span = there("a", { dayType: "hours", mode: "time", hours: 4 });
   const cases: [Partial<Worker>, WorkDayAssignment, number][] = [
     [{}, there("a"), 100],
-    [{ wage: "1,000" }, half, 500],
+    [{ wage: 1000 }, half, 500],
     [{}, span, 50],
     [{ payType: "hourly" }, there("a"), 800],
     [{ payType: "monthly", wage: 3000 }, there("a"), 100],

@@ -5,7 +5,7 @@ import { AppDB } from "../../public/core/db.ts";
 import { changeJob } from "../../public/core/jobs/change.ts";
 import { Accounting } from "../../public/core/ledger/accounting.ts";
 import { AppTrash } from "../../public/core/trash/trash.ts";
-import { alerts, phone, seed, stored } from "../store.ts";
+import { alerts, anyStore, phone, seed, stored } from "../store.ts";
 
 const reza = { id: "c1", name: "رضا" } as Customer;
 const job = (id: string, amount: number, more: Partial<Job> = {}): Job => ({
@@ -151,7 +151,7 @@ test("credit pays the oldest debts first, and turns into a tip and back", () => 
   Accounting.convertBonusToCredit(Accounting.bonusesForCustomer(reza)[0]!.id);
   assert.equal(Accounting.quickCustomerNet(reza), -2000);
 
-  AppDB.setSync("jobs", [job("late", 700, { scheduledAt: "2025-06-01" }), job("early", 1900)]);
+  anyStore.setSync("jobs", [job("late", 700, { scheduledAt: "2025-06-01" }), job("early", 1900)]);
   assert.equal(Accounting.applyCustomerCredit("c1"), 2000);
   assert.deepEqual(lines(), { early: [1900, 1900, "paid"], late: [700, 100, "partial"] });
 });
@@ -193,7 +193,7 @@ test("a deleted document takes only its own share of a payment, in the ledger an
   const share = (type: "job" | "invoice", refId: string, amount: number) => ({ type, refId, amount });
   const pay = (id: string, amount: number, allocations: Payment["allocations"]) => {
     const payment = { id, customerId: "c1", amount, date: "2025-03-01", allocations };
-    AppDB.setSync("payments", [...AppDB.list("payments"), payment]);
+    anyStore.setSync("payments", [...AppDB.list("payments"), payment]);
     Accounting.recordPayment("c1", { ...payment, id: `led_${id}`, paymentId: id });
   };
   open({ jobs: [job("j", 200)], savedInvoices: [invoice("i", 700)] });
@@ -251,7 +251,7 @@ test("what a lower amount or a cancelled job no longer needs is credit; what was
   Accounting.setJobAmount("j", 600);
   assert.deepEqual(lines(), { j: [600, 600, "paid"], k: [900, 100, "partial"] });
   const jobs = stored<Job[]>("jobs").map((one) => (one.id === "j" ? { ...one, status: "cancelled" } : one));
-  AppDB.setSync("jobs", jobs);
+  anyStore.setSync("jobs", jobs);
   Accounting.recordChargeForJob(jobs[0] as Job);
   assert.deepEqual(lines(), { k: [900, 700, "partial"] });
 
@@ -297,9 +297,9 @@ test("an anonymous invoice is charged to nobody, and keeps its own pay state unt
 
 test("what a guest paid stays paid once the job has a customer", () => {
   open({ jobs: [job("j", 1000, { customerId: "" })] });
-  AppDB.setSync("payments", [{ id: "p", customerId: "anon", amount: 600 }]);
+  anyStore.setSync("payments", [{ id: "p", customerId: "anon", amount: 600 }]);
   Accounting.recordPayment("", { id: "led_p", paymentId: "p", amount: 600, jobId: "j" });
-  AppDB.setSync("jobs", [job("j", 1000)]);
+  anyStore.setSync("jobs", [job("j", 1000)]);
   Accounting.recordChargeForJob(job("j", 1000));
   assert.deepEqual(lines(), { j: [1000, 600, "partial"] });
   assert.equal(stored<Payment[]>("payments")[0]!.customerId, "c1");
@@ -310,13 +310,13 @@ test("a job that goes over to another customer leaves the first one's money, not
   const share = { type: "job", refId: "j", amount: 600, settlement: "discount", remainBefore: 1000 } as const;
   Accounting.recordPayment("c1", { amount: 600, allocations: [share] });
   const moved = job("j", 1000, { customerId: "c2" });
-  AppDB.setSync("jobs", [moved]);
+  anyStore.setSync("jobs", [moved]);
   Accounting.recordChargeForJob(moved);
   assert.deepEqual(
     ["c1", "c2"].map((id) => Accounting.quickCustomerNet({ id })),
     [-600, 1000],
   );
-  AppDB.setSync("jobs", [moved, job("k", 700)]);
+  anyStore.setSync("jobs", [moved, job("k", 700)]);
   assert.equal(Accounting.applyCustomerCredit("c1"), 600);
 });
 

@@ -1,6 +1,6 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import type { Customer, Invoice, Job, LedgerEntry, Payment } from "../../public/common/records.ts";
+import type { Customer, Job, LedgerEntry, Payment } from "../../public/common/records.ts";
 import { AppDB } from "../../public/core/db.ts";
 import { changeJob } from "../../public/core/jobs/change.ts";
 import { forgiveRemainder, linkInvoice, storeJobPayment } from "../../public/core/jobs/job-money.ts";
@@ -54,11 +54,11 @@ function play(number: number, log: string[]): void {
   const owner = () => pick([...customers().map(({ id }) => id), "anon", ""])!;
   let made = 0;
 
-  const jobs = () => AppDB.list<Job>("jobs");
-  const invoices = () => AppDB.list<Invoice>("savedInvoices");
-  const payments = () => AppDB.list<Payment>("payments");
+  const jobs = () => AppDB.list("jobs");
+  const invoices = () => AppDB.list("savedInvoices");
+  const payments = () => AppDB.list("payments");
   const rows = (type: LedgerEntry["type"]) =>
-    AppDB.list<LedgerEntry>("ledger").filter((row) => row.type === type && !row.voided);
+    AppDB.list("ledger").filter((row) => row.type === type && !row.voided);
   const saveJob = (job: Job) => {
     AppDB.setSync("jobs", [...jobs(), job]);
     Accounting.recordChargeForJob(job);
@@ -174,7 +174,7 @@ function play(number: number, log: string[]): void {
   }
 }
 
-const customers = () => AppDB.list<Customer>("customers");
+const customers = () => AppDB.list("customers");
 
 function check(): void {
   const before = customers().map(Accounting.quickCustomerNet);

@@ -52,7 +52,7 @@ test("a deleted worker leaves nothing behind and comes back whole", () => {
   assert.deepEqual(stored("appTrash"), []);
 });
 
-test("a customer's rows follow it out and back; one without an id is found by what it is", () => {
+test("a customer's rows follow it out and back", () => {
   const reza = { id: "c1", name: "رضا", phone: "1" };
   const ledger = [
     row("a", { customerId: "c1" }),
@@ -64,28 +64,12 @@ test("a customer's rows follow it out and back; one without an id is found by wh
   assert.deepEqual([stored("customers"), active()], [[], ["b"]]);
   assert.ok(AppTrash.restore(id));
   assert.deepEqual([stored("customers"), active()], [[reza], ["a", "b"]]);
-
-  const twins = [{ name: "مریم", phone: "1" }, { name: "مریم", phone: "2" }, { name: "مریم" }] as never[];
-  const cases: [number, number | undefined, number[]][] = [
-    [1, 1, [0, 2]],
-    [1, 0, [0, 2]],
-    [2, undefined, [0, 1]],
-  ];
-  for (const [which, hint, left] of cases) {
-    seed({ customers: twins, ledger });
-    assert.match(AppTrash.softDeleteCustomer(twins[which], hint)!.refId, /^idx_\d+$/);
-    assert.deepEqual(
-      stored("customers"),
-      left.map((index) => twins[index]),
-    );
-    assert.deepEqual(active(), ["a", "b"]);
-  }
 });
 
 test("of two customers with one id only the one meant is deleted, and the other keeps the account", () => {
   const [ali, sara] = ["علی", "سارا"].map((name) => ({ id: "c1", name, phone: "" }));
   seed({ customers: [ali, sara], ledger: [row("a", { customerId: "c1" })] });
-  AppTrash.softDeleteCustomer(sara, 1);
+  AppTrash.softDeleteCustomer(AppDB.list("customers")[1]);
   assert.deepEqual([stored("customers"), active()], [[ali], ["a"]]);
 });
 
@@ -261,7 +245,7 @@ test("what is left of vanished workers goes, but only while the workers can be r
     assert.ok(phone.getItem("workerPayments_w9"));
   }
   seed({ ...records, workers: [{ id: "w1" }, {}] });
-  assert.deepEqual(AppTrash.cleanOrphanWorkerData(), { removedKeys: 2, voided: 2, livingCount: 1 });
+  assert.deepEqual(AppTrash.cleanOrphanWorkerData(), { removedKeys: 2, voided: 2, livingCount: 2 });
   assert.deepEqual(active(), ["here", "customer"]);
   assert.ok(phone.getItem("workerPayments_w1"));
 });

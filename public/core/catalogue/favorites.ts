@@ -14,7 +14,7 @@ export type FavoriteTest = (kind: Kind, record: CatalogFolder | CatalogItem) => 
 const KEY = "userOfficialFavorites";
 
 const ownMarks = (): Record<string, boolean> => {
-  const marks = AppDB.get<Record<string, boolean> | null>(KEY);
+  const marks = AppDB.get(KEY);
   return isObject(marks) ? marks : {};
 };
 

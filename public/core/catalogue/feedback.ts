@@ -3,7 +3,7 @@ import { parseNumber } from "../../common/money.ts";
 import { newestFirst } from "../../common/order.ts";
 import { isSafeKey, own } from "../../common/own.ts";
 import { published } from "../../common/publish.ts";
-import type { CatalogFolder, CatalogItem, ItemComment, PriceTip, Profile } from "../../common/records.ts";
+import type { CatalogFolder, CatalogItem, ItemComment, PriceTip } from "../../common/records.ts";
 import { AppDB } from "../db.ts";
 import { deviceId, isUser } from "../role.ts";
 
@@ -51,8 +51,8 @@ export function keysForItem(folder?: CatalogFolder | null, item?: CatalogItem | 
 }
 
 function filed<T>(key: FeedbackKey): Filed<T> {
-  const value = AppDB.get<Filed<T> | null>(key);
-  return value && typeof value === "object" && !Array.isArray(value) ? value : {};
+  const value: unknown = AppDB.get(key);
+  return value && typeof value === "object" && !Array.isArray(value) ? (value as Filed<T>) : {};
 }
 
 function entriesUnder<T>(key: FeedbackKey, itemKey: string): T[] {
@@ -110,17 +110,20 @@ export function addPriceTip(
 }
 
 function byline(author?: string) {
-  const profile = AppDB.get<Profile | null>("myProfile");
+  const profile = AppDB.get("myProfile");
   const name =
     author || profile?.displayName?.trim() || profile?.name?.trim() || (isUser() ? "کاربر" : "مدیر");
   return { author: name, deviceId: deviceId(), at: new Date().toISOString() };
 }
 
+const store = (key: FeedbackKey, itemKey: string, entries: unknown[]): boolean =>
+  AppDB.setSync(key, { ...filed<never>(key), [itemKey]: entries as never[] });
+
 function file<T extends { id: string }>(key: FeedbackKey, itemKey: string, fields: Omit<T, "id">): T | null {
   if (!isSafeKey(itemKey)) return null;
   const others = entriesUnder<T>(key, itemKey);
   const entry = { id: newId("id", takenIn(others), 10_000), ...fields } as T;
-  return AppDB.setSync(key, { ...filed<T>(key), [itemKey]: [entry, ...others] }) ? entry : null;
+  return store(key, itemKey, [entry, ...others]) ? entry : null;
 }
 
 function tellOnline(call: (feed: OnlineFeed) => Promise<unknown>): void {
@@ -159,7 +162,7 @@ function mark<T extends { id: string }>(
   else marks[device] = value;
   const changed = { ...entry, [field]: marks };
   const list = entries.map((one) => (one === entry ? changed : one));
-  return AppDB.setSync(key, { ...filed<T>(key), [itemKey]: list }) ? changed : null;
+  return store(key, itemKey, list) ? changed : null;
 }
 
 /** How often each reaction was given, and this device's own under `mine`. */

@@ -17,8 +17,10 @@ export const invoiceRow = (item: CatalogItem): InvoiceDraftRow => ({
 
 /** Leaves lines for the next invoice, all or none; a full store has been told to the user. */
 export function pushInvoiceDraft(rows: readonly InvoiceDraftRow[]): boolean {
-  const add = (key: string) => AppDB.setSync(key, [...AppDB.list<InvoiceDraftRow>(key), ...rows]);
+  const last = rows.at(-1);
+  if (!last) return true;
+  const add = (key: "invoice" | "invoiceDraftItems") => AppDB.setSync(key, [...AppDB.list(key), ...rows]);
   return AppDB.atomically(
-    () => add("invoice") && add("invoiceDraftItems") && AppDB.setSync("pendingInvoiceItem", rows.at(-1)),
+    () => add("invoice") && add("invoiceDraftItems") && AppDB.setSync("pendingInvoiceItem", last),
   );
 }

@@ -32,7 +32,7 @@ export const isMainSpace = (): boolean => !isMineSpace();
 export const mayEdit = (space: Space): boolean => space === "mine" || isAdmin();
 export const canEditStructure = (): boolean => mayEdit(getSpace());
 
-const load = (space: Space) => AppDB.list<CatalogFolder>(spaceKey(space));
+const load = (space: Space) => AppDB.list(spaceKey(space));
 export const loadMainCategories = () => load("main");
 export const loadUserCategories = () => load("mine");
 export const loadActiveCategories = () => load(getSpace());
@@ -97,7 +97,7 @@ export function findFolderAnywhere(folderId: unknown): FoundFolder | null {
   if (!id || id === "__favorites__") return null;
   for (const space of [getSpace(), "mine", "main"] as const) {
     const cats = load(space);
-    let index = cats.findIndex((folder) => String(folder?.id) === id);
+    let index = cats.findIndex((folder) => folder?.id === id);
     // older links name a folder by its position
     if (index < 0 && /^\d+$/.test(id)) index = Number(id);
     const folder = cats[index];

@@ -4,11 +4,10 @@ import { AppDB } from "../db.ts";
 
 /** Finding, making and changing customers, for every screen that names one. */
 
-export const customers = (): Customer[] => AppDB.list<Customer>("customers");
+export const customers = (): Customer[] => AppDB.list("customers");
 
-export const findCustomer = (id: unknown): Customer | null => AppDB.findById<Customer>("customers", id);
+export const findCustomer = (id: unknown): Customer | null => AppDB.findById("customers", id);
 
-/** Ids are compared as text: older records hold numbers too. */
 export const customerPosition = (id: unknown): number =>
   customers().findIndex((customer) => sameId(customer.id, id));
 
@@ -79,25 +78,10 @@ export function createCustomerProfile(name: string, phone: string): Customer {
  * record, or null when there is none or the store refused.
  */
 export function changeCustomer(id: unknown, change: Partial<Customer>): Customer | null {
-  const position = customerPosition(id);
-  const all = [...customers()];
-  const old = all[position];
+  const old = findCustomer(id);
   if (!old) return null;
-  const customer = { ...old, ...change };
-  if (change.phone !== undefined && !change.phones && Array.isArray(old.phones)) {
-    customer.phones = [change.phone, ...old.phones.slice(1)].filter(Boolean);
-    customer.phone = customer.phones[0] ?? "";
-  }
-  all[position] = customer;
-  return AppDB.setQuiet("customers", all) ? customer : null;
-}
-
-/** Gives an id to every customer without one; screens that show customers call it at their start. */
-export function giveCustomersIds(): void {
-  const all = customers();
-  if (all.every((customer) => customer.id)) return;
-  const named = all.map((customer, i) =>
-    customer.id ? customer : { ...customer, id: `c_${Date.now()}_${i}` },
-  );
-  AppDB.setQuiet("customers", named);
+  if (change.phone === undefined || change.phones || !old.phones)
+    return AppDB.change("customers", id, change);
+  const phones = [change.phone, ...old.phones.slice(1)].filter(Boolean);
+  return AppDB.change("customers", id, { ...change, phones, phone: phones[0] ?? "" });
 }

@@ -135,7 +135,7 @@ export function classicForm(invoice: Invoice): ClassicForm {
     customerName: invoice.realCustomerName || invoice.customerName || "",
     alias: invoice.alias ?? "",
     jobId: String(invoice.jobId || invoice.linkedJobId || ""),
-    editingId: String(invoice.id),
+    editingId: invoice.id,
   };
 }
 

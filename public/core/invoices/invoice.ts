@@ -19,7 +19,7 @@ import type { InvoiceSettings } from "./settings.ts";
 export const UNTITLED = "تیتر فاکتور";
 export const ANONYMOUS = "مشتری ناشناس";
 
-export const findInvoice = (id: unknown): Invoice | null => AppDB.findById<Invoice>("savedInvoices", id);
+export const findInvoice = (id: unknown): Invoice | null => AppDB.findById("savedInvoices", id);
 
 export const isClassic = (invoice: Invoice): boolean => invoice.builder === "nostalgic";
 

@@ -17,7 +17,7 @@ export interface QuickInvoice {
  * user is not told.
  */
 export function saveQuickInvoice(customer: Customer, quick: QuickInvoice): Invoice | null {
-  const invoices = AppDB.list<Invoice>("savedInvoices");
+  const invoices = AppDB.list("savedInvoices");
   const invoice = quickInvoice(customer, quick, invoices);
   return AppDB.atomically(() => {
     const stored = AppDB.setQuiet("savedInvoices", [invoice, ...invoices]);

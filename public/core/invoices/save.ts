@@ -7,7 +7,7 @@ import { changeSettings, loadSettings } from "./settings.ts";
 
 /** The one way an invoice gets into the store and the account; both builders and the link sheet take it. */
 
-export const newInvoiceId = (): string => newId("inv", takenIn(AppDB.list<Invoice>("savedInvoices")));
+export const newInvoiceId = (): string => newId("inv", takenIn(AppDB.list("savedInvoices")));
 
 /** What the user has to be asked before this invoice is saved: how its total bears on its job's amount. */
 export function jobQuestion(invoice: Invoice): JobAmountProposal | null {

@@ -79,7 +79,7 @@ export const DEFAULTS: InvoiceSettings = {
 
 /** The record as stored, without defaults; empty when there is none. */
 export function storedSettings(): Partial<InvoiceSettings> {
-  const stored = AppDB.get<unknown>("invoiceSettings");
+  const stored = AppDB.get("invoiceSettings");
   return stored && typeof stored === "object" && !Array.isArray(stored) ? { ...stored } : {};
 }
 

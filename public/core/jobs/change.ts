@@ -21,7 +21,7 @@ const CHARGING = [
  */
 export function changeJob(id: string | null | undefined, change: (job: Job) => void): Job | null {
   return AppDB.atomically(() => {
-    const jobs = AppDB.list<Job>("jobs");
+    const jobs = AppDB.list("jobs");
     const position = jobs.findIndex((job) => sameId(job.id, id));
     const old = jobs[position];
     if (!old) return null;

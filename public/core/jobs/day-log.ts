@@ -1,5 +1,4 @@
 import { idText, newId, sameId } from "../../common/ids.ts";
-import { amountOf } from "../../common/money.ts";
 import type { AttendanceRecord, Job, WorkDay, WorkDayAssignment, Worker } from "../../common/records.ts";
 import {
   DAY_END,
@@ -151,11 +150,11 @@ function payOf(
   const known = fixedPayOf(job, worker.id);
   if (fixedMode !== "new" && known > 0) return { amount: known, fixedForJob: true };
   const perJob = worker.payType === "per_job";
-  const asked = fixedMode === "new" || perJob ? amountOf(amount) || (perJob ? amountOf(worker.wage) : 0) : 0;
+  const asked = fixedMode === "new" || perJob ? amount || (perJob ? (worker.wage ?? 0) : 0) : 0;
   if (asked <= 0) {
     // the amount of a worker on variable pay is entered on their profile
     const entered = worker.payType === "custom" && !old?.fixedForJob;
-    return { amount: entered ? amountOf(old?.amount) : 0 };
+    return { amount: entered ? (old?.amount ?? 0) : 0 };
   }
   job.workerFixedPay = { ...job.workerFixedPay, [worker.id]: asked };
   return { amount: asked, fixedForJob: true };

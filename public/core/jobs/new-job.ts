@@ -68,7 +68,7 @@ export function phoneOwnerInTheWay(draft: JobDraft): Customer | null {
 export function storeNewJob(draft: JobDraft, phoneOwner: "rename" | "new" = "rename"): Job | null {
   return AppDB.atomically(() => {
     const customer = customerFor(draft, phoneOwner);
-    const jobs = AppDB.list<Job>("jobs");
+    const jobs = AppDB.list("jobs");
     const job = jobFrom(draft, customer, newId("id", takenIn(jobs), 10_000));
     if (!AppDB.setSync("jobs", [...jobs, job])) return null;
     if (job.kind === "job") Accounting.recordChargeForJob(job);

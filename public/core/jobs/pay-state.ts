@@ -1,4 +1,3 @@
-import { amountOf } from "../../common/money.ts";
 import { PAY_STATES, type PayState, payStateOf, type State } from "../../common/pay-state.ts";
 import type { Job } from "../../common/records.ts";
 import { Accounting } from "../ledger/accounting.ts";
@@ -12,10 +11,10 @@ export const PAY_BADGES: Record<PayState, State> = {
 
 /** The pay state of a job in a list, from what the ledger holds on it and on its invoices. */
 export function jobPayState(job: Job): PayState {
-  const total = Math.max(amountOf(job.amount), Accounting.jobEffectiveChargeAmount(job));
+  const total = Math.max(job.amount ?? 0, Accounting.jobEffectiveChargeAmount(job));
   const { paid, discount } = hasCustomer(job)
     ? Accounting.jobEffectivePaid(job.customerId!, job.id)
-    : { paid: amountOf(job.paidAmount), discount: amountOf(job.settledDiscount) };
+    : { paid: job.paidAmount ?? 0, discount: job.settledDiscount ?? 0 };
   return total > 0 ? payStateOf(total, paid, discount) : "none";
 }
 
@@ -30,7 +29,7 @@ export interface PaySummary {
 
 export function jobPaySummary(job: Job): PaySummary {
   const charged = Accounting.jobEffectiveChargeAmount(job);
-  const total = charged && ((job.contractPrice && amountOf(job.amount)) || charged);
+  const total = charged && ((job.contractPrice && (job.amount ?? 0)) || charged);
   const { paid, discount } = Accounting.jobEffectivePaid(job.customerId, job.id);
   const remain = Math.max(0, total - paid - discount);
   const state = total > 0 || job.contractPrice ? payStateOf(total, paid, discount) : "none";

@@ -1,6 +1,6 @@
 import { isRealCustomer } from "../../common/ids.ts";
 import { formatJalali } from "../../common/jalali.ts";
-import { amountOf, faDigits } from "../../common/money.ts";
+import { faDigits } from "../../common/money.ts";
 import type { Customer, Job, JobStatus } from "../../common/records.ts";
 import { findCustomer } from "../customers/customers.ts";
 import { AppDB } from "../db.ts";
@@ -45,11 +45,11 @@ export const jobBg = (job: Job): string =>
 export const isAppointment = (job: Job): boolean => job.kind === "appointment";
 
 /** A sum on the jobs screen. */
-export const formatMoney = (amount: unknown): string => `${faDigits(amountOf(amount))} ت`;
+export const formatMoney = (amount: number): string => `${faDigits(amount)} ت`;
 
 /** The price in words; empty when the job has none. */
 export function jobPrice(job: Job): string {
-  const amount = amountOf(job.amount);
+  const amount = job.amount ?? 0;
   return job.contractPrice ? "طبق قرارداد" : amount ? formatMoney(amount) : "";
 }
 
@@ -85,11 +85,11 @@ export function jobPosition(job: Pick<Job, "lat" | "lng">): { lat: number; lng: 
   return Number.isFinite(lat) && Number.isFinite(lng) ? { lat: lat!, lng: lng! } : null;
 }
 
-export const findJob = (id: unknown): Job | null => AppDB.findById<Job>("jobs", id);
+export const findJob = (id: unknown): Job | null => AppDB.findById("jobs", id);
 
 /** The older names of the queued status become the one that the screens know. */
 export function renameOldStatuses(): void {
-  const jobs = AppDB.list<Job>("jobs");
+  const jobs = AppDB.list("jobs");
   const old = (job: Job) => ["scheduled", "in_progress"].includes(job.status as string);
   if (!jobs.some(old)) return;
   AppDB.setQuiet(

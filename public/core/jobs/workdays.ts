@@ -39,7 +39,7 @@ export function attendanceOf(job: Job): Attendance[] {
     return found;
   };
   for (const one of (job.workDays ?? []).flatMap(normalizeDayAssignments)) {
-    const worker = row(String(one.workerId));
+    const worker = row(one.workerId);
     if (one.dayType === "half") {
       worker.half++;
       worker.units += 0.5;

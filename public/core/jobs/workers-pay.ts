@@ -1,5 +1,3 @@
-import { sameId } from "../../common/ids.ts";
-import { amountOf } from "../../common/money.ts";
 import { own } from "../../common/own.ts";
 import type { AttendanceRecord, Job, WorkDayAssignment, Worker } from "../../common/records.ts";
 import { hoursBetween, loadWorkerAttendance, saveWorkerAttendance } from "../workers/attendance.ts";
@@ -18,10 +16,10 @@ export interface WorkerCost {
 
 /** Each worker's cost, in the order in which they first came. Workers that were deleted don't count. */
 export function jobWorkerCosts(job: Job): WorkerCost[] {
-  const workers = new Map(loadWorkersList().map((worker) => [String(worker.id), worker]));
+  const workers = new Map(loadWorkersList().map((worker) => [worker.id, worker]));
   const rows = new Map<Worker, WorkerCost>();
   for (const one of (job.workDays ?? []).flatMap(normalizeDayAssignments)) {
-    const worker = workers.get(String(one.workerId));
+    const worker = workers.get(one.workerId);
     if (!worker) continue;
     const row = rows.get(worker) ?? { worker, count: 0, hours: 0, cost: 0 };
     rows.set(worker, row);
@@ -41,7 +39,7 @@ export const jobWorkersTotal = (job: Job): number =>
 
 /** The wage of one presence, in whole toman. Pay by the job is counted once a job, not here. */
 export function estimateAttWage(worker: Worker, one: WorkDayAssignment): number {
-  const wage = amountOf(worker.wage);
+  const wage = worker.wage ?? 0;
   const hours = Number(one.hours) || (one.from && one.to ? hoursBetween(one.from, one.to) : 0);
   const byHours = one.dayType === "hours" || one.mode === "time";
   const days = one.dayType === "half" ? 0.5 : byHours ? hours / 8 : 1;
@@ -49,7 +47,7 @@ export function estimateAttWage(worker: Worker, one: WorkDayAssignment): number 
     per_job: 0,
     hourly: wage * (hours || days * 8),
     monthly: (wage / 30) * days,
-    custom: amountOf(one.amount) || wage * days,
+    custom: one.amount || wage * days,
     daily: wage * days,
   }[worker.payType ?? "daily"];
   return Math.max(0, Math.round(estimate ?? wage * days));
@@ -64,8 +62,8 @@ function getWorkerJobFixedPay(job: Job, worker: Worker): number {
   if (own(job.workerFixedPay, worker.id) !== undefined) return fixedPayOf(job, worker.id);
   const paid = (job.workDays ?? [])
     .flatMap(normalizeDayAssignments)
-    .find((one) => sameId(one.workerId, worker.id) && amountOf(one.amount) > 0);
-  return amountOf(paid ? paid.amount : worker.wage);
+    .find((one) => one.workerId === worker.id && (one.amount ?? 0) > 0);
+  return (paid ?? { amount: worker.wage }).amount ?? 0;
 }
 
 /** Gives the worker a fixed amount for the job, or with 0 takes it away, on every day of theirs on it. */

@@ -23,7 +23,7 @@ export class WorklogForm {
   constructor(readonly ticked: string[] = []) {}
 
   row(worker: Worker): WorkerRow {
-    const id = String(worker.id);
+    const id = worker.id;
     let row = this.#rows.get(id);
     if (!row) {
       const ticked = this.ticked.some((one) => String(one) === id);

@@ -1,5 +1,5 @@
 import { ANON, idText, isRealCustomer } from "../../common/ids.ts";
-import { amountOf, TOLERANCE } from "../../common/money.ts";
+import { TOLERANCE } from "../../common/money.ts";
 import type { Invoice, Job, LedgerEntry } from "../../common/records.ts";
 import { bookPayment } from "./booking.ts";
 import {
@@ -153,7 +153,7 @@ const unbookedPayments = derived(["payments"], () => {
 
 function chargeOfJob(job: Job): Charge {
   const billed = sum(findInvoicesForJob(job.id), (invoice) => invoice.total);
-  const withInvoices = billed > amountOf(job.amount) + TOLERANCE;
+  const withInvoices = billed > (job.amount ?? 0) + TOLERANCE;
   return {
     refType: "job",
     refId: job.id,

@@ -45,7 +45,7 @@ export const addBonus = recordBonus;
 
 /** The part of a payment that pays nothing yet. */
 function paymentFreeAmount(row: LedgerEntry): number {
-  const amount = amountOf(row.amount);
+  const amount = row.amount;
   if (row.type !== "payment" || row.voided || amount <= 0) return 0;
   if (row.allocations?.length) {
     return Math.max(0, amount - sum(row.allocations, (share) => share.amount));
@@ -153,7 +153,7 @@ export function convertCreditToTip(customerId: unknown, amount?: unknown): numbe
 }
 
 function shrink(payment: LedgerEntry, take: number): void {
-  const rest = Math.max(0, amountOf(payment.amount) - take);
+  const rest = Math.max(0, payment.amount - take);
   payment.amount = rest > TOLERANCE ? rest : 0;
   payment.note = `${payment.note ? `${payment.note} · ` : ""}تبدیل ${take} به انعام`;
   if (payment.amount) changed(payment);
@@ -170,7 +170,7 @@ function raiseTips(taken: ReadonlyMap<LedgerEntry, number>): void {
   for (const payment of records("payments")) {
     const take = payment && (takes.get(idText(payment.id)) ?? takes.get(idText(payment.ledgerId)));
     if (!take) continue;
-    payment.tipAmount = amountOf(payment.tipAmount) + take;
+    payment.tipAmount = (payment.tipAmount ?? 0) + take;
     touch("payments");
   }
 }

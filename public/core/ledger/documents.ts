@@ -1,5 +1,5 @@
 import { idText, isRealCustomer, sameId } from "../../common/ids.ts";
-import { amountOf, TOLERANCE } from "../../common/money.ts";
+import { TOLERANCE } from "../../common/money.ts";
 import type { Customer, Invoice, Job } from "../../common/records.ts";
 import { AppDB } from "../db.ts";
 import { derived, records } from "./store.ts";
@@ -170,7 +170,7 @@ export function invoiceCoveredByJob(invoice?: Invoice | null): boolean {
 
 export function jobEffectiveChargeAmount(job?: Job | null): number {
   if (!job?.id || job.status === "cancelled" || job.kind === "appointment") return 0;
-  const amount = amountOf(job.amount);
+  const amount = job.amount ?? 0;
   const invoices = invoicesUnderJob(job);
   if (amount > TOLERANCE && invoices.some(isApplied)) return amount;
   return Math.max(
@@ -183,7 +183,7 @@ export function jobEffectiveChargeAmount(job?: Job | null): number {
 }
 
 export const invoiceCharge = (invoice: Invoice): number =>
-  invoiceCoveredByJob(invoice) ? 0 : amountOf(invoice.total);
+  invoiceCoveredByJob(invoice) ? 0 : (invoice.total ?? 0);
 
 /** The total that the customer's documents call for. */
 export const expectedChargeFromDocuments = (customer: CustomerRef): number =>

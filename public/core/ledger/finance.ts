@@ -1,5 +1,5 @@
 import { idText } from "../../common/ids.ts";
-import { amountOf, TOLERANCE } from "../../common/money.ts";
+import { TOLERANCE } from "../../common/money.ts";
 import { compare } from "../../common/order.ts";
 import type { PayStatus } from "../../common/records.ts";
 import { syncChargesFromDocuments } from "./charges.ts";
@@ -94,7 +94,7 @@ function totalsOf(customer: CustomerRef, { light, fix, sync }: FinanceOptions) {
   }
   const totals = { charge: 0, payment: 0, discount: 0, bonus: 0 };
   for (const { type, amount } of activeLedger(customer?.id)) {
-    if (type in totals) totals[type as keyof typeof totals] += Math.max(0, amountOf(amount));
+    if (type in totals) totals[type as keyof typeof totals] += Math.max(0, amount);
   }
   const { charge: charged, payment: paid, discount, bonus: bonusTotal } = totals;
   const difference = charged - paid - discount;
@@ -134,17 +134,17 @@ function linesOf(customer: CustomerRef): ChargeLine[] {
         title: (job.title || "کار") + (linked.length ? ` · ${linked.length} فاکتور` : ""),
         date: dayOf(job.scheduledAt) || dayOf(job.createdAt),
         total,
-        jobAmount: amountOf(job.amount),
+        jobAmount: job.amount ?? 0,
         linkedInvoiceIds: linked.map((invoice) => invoice.id),
       },
       jobEffectivePaid(customerId, job.id),
     );
   }
   for (const invoice of invoicesForCustomer(customer)) {
-    const total = amountOf(invoice.total);
+    const total = invoice.total ?? 0;
     if (total <= 0 || invoiceCoveredByJob(invoice)) continue;
     const booked = paidOnRef(customerId, "invoice", invoice.id);
-    const own = { paid: amountOf(invoice.paidAmount), discount: amountOf(invoice.settledDiscount) };
+    const own = { paid: invoice.paidAmount ?? 0, discount: invoice.settledDiscount ?? 0 };
     add(
       {
         type: "invoice",
@@ -211,7 +211,7 @@ export function validateCustomer(customer: CustomerRef, known?: CustomerFinance)
     .filter(
       (invoice) =>
         invoiceCoveredByJob(invoice) &&
-        chargesOf("invoice", invoice.id).some((row) => !row.voided && amountOf(row.amount) > 0),
+        chargesOf("invoice", invoice.id).some((row) => !row.voided && row.amount > 0),
     )
     .map((invoice) => `فاکتور متصل به کار هنوز بدهی جدا دارد: ${invoice.number || invoice.id}`);
   return [...overpaid, ...chargedTwice];

@@ -104,7 +104,7 @@ export function saveInvoice(invoice: Invoice, choice?: LinkChoice): Invoice | nu
     // read from the record that is about to be overwritten
     const share = shareInJob(before, jobId);
     const former = [before && invoiceOwner(before), findJob(linkedJobId(before))?.customerId];
-    const total = amountOf(invoice.total);
+    const total = invoice.total ?? 0;
 
     const saved: Invoice = { ...invoice, jobId, linkedJobId: jobId };
     // without a job it is charged on its own, whatever its flags said while it had one
@@ -162,11 +162,11 @@ function flagsOf(choice: LinkChoice, total: number): InvoiceLink {
 function shareInJob(invoice: Invoice | undefined, jobId: string | null): number | null {
   if (!invoice || !jobId || linkedJobId(invoice) !== jobId) return null;
   const applied = invoice.jobAmountApplied || ["add", "replace"].includes(invoice.jobAmountMode ?? "");
-  return applied ? amountOf(invoice._lastAppliedTotal ?? invoice.total) : null;
+  return applied ? (invoice._lastAppliedTotal ?? invoice.total ?? 0) : null;
 }
 
 const withShare = (job: Job, former: number | null, total: number): number =>
-  Math.max(0, amountOf(job.amount) - (former ?? 0)) + total;
+  Math.max(0, (job.amount ?? 0) - (former ?? 0)) + total;
 
 /** Links a stored invoice to a job, or unlinks it without one; its choice flags stay as they are. */
 export const linkInvoiceToJob = (invoiceId: unknown, jobId?: string | null): boolean => {
@@ -190,8 +190,8 @@ export type PendingInvoice = Pick<Invoice, "id" | "total"> & Partial<Invoice>;
 /** The totals of all invoices linked to the job, with the pending one at its new total. */
 export function sumLinkedInvoiceTotals(jobId: unknown, pending?: PendingInvoice | null): number {
   if (!idText(jobId)) return 0;
-  const others = findInvoicesForJob(jobId).filter((invoice) => !sameId(invoice.id, pending?.id));
-  return sum(others, (invoice) => invoice.total) + (pending?.id ? amountOf(pending.total) : 0);
+  const others = findInvoicesForJob(jobId).filter((invoice) => invoice.id !== pending?.id);
+  return sum(others, (invoice) => invoice.total) + (pending?.id ? (pending.total ?? 0) : 0);
 }
 
 export interface JobAmountProposal {
@@ -211,9 +211,9 @@ export interface JobAmountProposal {
 /** What the choices would make of the job's amount; ask before the invoice is saved or linked. */
 export function proposeJobAmountIncrease(jobId: unknown, pending?: PendingInvoice | null): JobAmountProposal {
   const job = findJob(jobId) ?? null;
-  const invTotal = amountOf(pending?.total);
+  const invTotal = pending?.total ?? 0;
   const share = job && pending?.id ? shareInJob(findInvoice(pending.id), idText(jobId)) : null;
-  const current = amountOf(job?.amount);
+  const current = job?.amount ?? 0;
   const linked = job ? sumLinkedInvoiceTotals(jobId, pending) : 0;
   const total = job && linked < TOLERANCE ? invTotal : linked;
   return {
@@ -237,8 +237,8 @@ export function applyJobAmountFromInvoice(
 ): boolean {
   const job = findJob(jobId);
   if (!job || !invoice) return false;
-  const total = amountOf(invoice.total);
-  const former = invoice.jobAmountApplied ? amountOf(invoice._lastAppliedTotal) : 0;
+  const total = invoice.total ?? 0;
+  const former = invoice.jobAmountApplied ? (invoice._lastAppliedTotal ?? 0) : 0;
   return setJobAmount(jobId, mode === "replace" ? total : withShare(job, former, total));
 }
 

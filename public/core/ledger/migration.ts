@@ -1,6 +1,5 @@
 import { idText, newId } from "../../common/ids.ts";
-import { amountOf } from "../../common/money.ts";
-import type { Invoice, Job, LedgerEntry, Payment } from "../../common/records.ts";
+import type { CustomerBonus, Invoice, Job, LedgerEntry, Payment } from "../../common/records.ts";
 import { AppDB } from "../db.ts";
 import {
   type DocumentType,
@@ -9,7 +8,7 @@ import {
   invoiceOwner,
   jobEffectiveChargeAmount,
 } from "./documents.ts";
-import { type CustomerBonus, holdUnstored, ledgerIsUnstored, records, stepRuns, tipOf } from "./store.ts";
+import { holdUnstored, ledgerIsUnstored, records, stepRuns, tipOf } from "./store.ts";
 import { dayOf, refKey, todayISO } from "./values.ts";
 
 /** Brings the data of the time before the ledger into it, once. */
@@ -21,7 +20,7 @@ let refusedAt = Number.NEGATIVE_INFINITY;
 let broken = false;
 
 export function ledgerVersion(): number {
-  const stored = AppDB.get<unknown>(VERSION_KEY, 0);
+  const stored = AppDB.get(VERSION_KEY, 0);
   return typeof stored === "number" ? stored : Number.parseInt(String(stored), 10) || 0;
 }
 
@@ -98,7 +97,7 @@ function missingRows(ledger: readonly LedgerEntry[]): LedgerEntry[] {
     if (charge > 0 && !booked.charges.has(key)) {
       add("chg", { ...ref, type: "charge", amount: charge, date: texts.date, note: texts.note });
     }
-    const discount = amountOf(record.settledDiscount);
+    const discount = record.settledDiscount ?? 0;
     if (discount > 0 && !booked.discounts.has(key)) {
       add("dsc", {
         ...ref,
@@ -111,7 +110,7 @@ function missingRows(ledger: readonly LedgerEntry[]): LedgerEntry[] {
   };
 
   for (const invoice of records("savedInvoices")) {
-    if (!invoice || amountOf(invoice.total) <= 0) continue;
+    if (!invoice || (invoice.total ?? 0) <= 0) continue;
     const date = invoice.date || todayISO();
     addDocument("invoice", invoice, invoiceOwner(invoice), invoiceCharge(invoice), {
       date,
@@ -134,14 +133,14 @@ function missingRows(ledger: readonly LedgerEntry[]): LedgerEntry[] {
   for (const bonus of records("customerBonuses")) {
     if (!isLiveTip(bonus)) continue;
     const payment = idText(bonus.paymentId).replace(/^led_/, "");
-    if (payment) tips.set(payment, (tips.get(payment) ?? 0) + amountOf(bonus.amount));
+    if (payment) tips.set(payment, (tips.get(payment) ?? 0) + (bonus.amount ?? 0));
     if (bonus.id && booked.ids.has(idText(bonus.id))) continue;
     if (payment) booked.tips.add(payment);
     add("bns", {
       id: bonus.id,
       customerId: bonus.customerId,
       type: "bonus",
-      amount: amountOf(bonus.amount),
+      amount: bonus.amount ?? 0,
       date: bonus.date || todayISO(),
       note: bonus.note || "انعام",
       paymentId: bonus.paymentId ?? null,
@@ -151,8 +150,8 @@ function missingRows(ledger: readonly LedgerEntry[]): LedgerEntry[] {
 
   for (const payment of records("payments")) {
     if (!payment?.customerId || payment.isBonus) continue;
-    const amount = amountOf(payment.amount);
-    const ownTip = amountOf(payment.tipAmount);
+    const amount = payment.amount;
+    const ownTip = payment.tipAmount ?? 0;
     const id = idText(payment.id);
     const tip = Math.min(ownTip || tips.get(id) || 0, amount);
     if (amount - tip > 0 && !booked.payments.has(id)) add("pay", paymentRow(payment, amount - tip, now));
@@ -171,7 +170,7 @@ function missingRows(ledger: readonly LedgerEntry[]): LedgerEntry[] {
 }
 
 const isLiveTip = (bonus: CustomerBonus | null): bonus is CustomerBonus =>
-  !!bonus?.customerId && !bonus.converted && amountOf(bonus.amount) > 0;
+  !!bonus?.customerId && !bonus.converted && (bonus.amount ?? 0) > 0;
 
 const paymentRow = (payment: Payment, amount: number, now: string): LedgerEntry => ({
   id: `led_${payment.id || newId("pay")}`,

@@ -40,9 +40,9 @@ export function paidByDocument(account: string): Map<string, Paid> {
   const rows = activeLedger(account);
   for (const row of rows) {
     if (row.type === "discount" && row.refId) {
-      add(refKey(row.refType, row.refId), "discount", amountOf(row.amount));
+      add(refKey(row.refType, row.refId), "discount", row.amount);
     }
-    if (row.type === "payment") addPayment(row, amountOf(row.amount));
+    if (row.type === "payment") addPayment(row, row.amount);
   }
   if (ledgerVersion() < 2) addUnbookedPayments();
   book().paid.set(account, result);
@@ -51,7 +51,7 @@ export function paidByDocument(account: string): Map<string, Paid> {
   function addPayment(payment: PaymentLike, amount: number) {
     if (payment.allocations?.length) {
       for (const share of payment.allocations) {
-        add(refKey(share.type, share.refId), "paid", amountOf(share.amount));
+        add(refKey(share.type, share.refId), "paid", share.amount);
       }
     } else {
       for (const key of documentsNamed(payment)) add(key, "paid", amount);
@@ -66,7 +66,7 @@ export function paidByDocument(account: string): Map<string, Paid> {
     for (const payment of records("payments")) {
       if (!payment || booked.has(idText(payment.id))) continue;
       if (payment.customerId && idText(payment.customerId) !== account) continue;
-      addPayment(payment, Math.max(0, amountOf(payment.amount) - amountOf(payment.tipAmount)));
+      addPayment(payment, Math.max(0, payment.amount - (payment.tipAmount ?? 0)));
     }
   }
 }
@@ -111,7 +111,7 @@ export function paidOnInvoice(invoice: Invoice): Paid {
 
   const left = (total: number, sums: Paid) => Math.max(0, total - sums.paid - sums.discount);
   const ofJob = left(jobEffectiveChargeAmount(job), jobEffectivePaid(job.customerId, job.id));
-  const settled = Math.max(0, left(amountOf(invoice.total), { paid, discount }) - ofJob);
+  const settled = Math.max(0, left(invoice.total ?? 0, { paid, discount }) - ofJob);
   const onJob = paidOnRef(job.customerId, "job", job.id);
   const money = Math.min(settled, onJob.paid);
   return { paid: paid + money, discount: discount + Math.min(settled - money, onJob.discount) };
@@ -119,7 +119,7 @@ export function paidOnInvoice(invoice: Invoice): Paid {
 
 export function invoicePaidAmount(invoice?: Invoice | null): number {
   if (!invoice) return 0;
-  return paidOnRef(invoiceOwner(invoice), "invoice", invoice.id).paid || amountOf(invoice.paidAmount);
+  return paidOnRef(invoiceOwner(invoice), "invoice", invoice.id).paid || (invoice.paidAmount ?? 0);
 }
 
 export const jobPaidAmount = (job?: Job | null): number =>
@@ -128,7 +128,7 @@ export const jobPaidAmount = (job?: Job | null): number =>
 export function invoiceRemainAmount(customerId: unknown, invoice?: Invoice | null): number {
   if (!invoice) return 0;
   const { paid, discount } = paidOnRef(customerId || invoiceOwner(invoice), "invoice", invoice.id);
-  return Math.max(0, amountOf(invoice.total) - paid - discount);
+  return Math.max(0, (invoice.total ?? 0) - paid - discount);
 }
 
 /** Compared exactly: a document short of a fraction is not paid. */

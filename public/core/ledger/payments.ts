@@ -156,21 +156,20 @@ function reviveLatest(rows: readonly LedgerEntry[], paid: boolean): void {
   }
   for (const row of latest.values()) {
     // a tip that became credit comes back as that credit; a receipt that holds only a tip brings back no payment
-    const isSpent = row.converted || amountOf(row.amount) <= 0;
+    const isSpent = row.converted || row.amount <= 0;
     const isReceipt = row.type === "payment" && !row.fromBonusId;
     if (row.voided && !isSpent && (paid || !isReceipt)) reviveRow(row);
   }
 }
 
 /** A receipt without its tip. */
-const moneyOf = ({ amount, tipAmount }: Payment): number =>
-  Math.max(0, amountOf(amount) - Math.max(0, amountOf(tipAmount)));
+const moneyOf = ({ amount, tipAmount }: Payment): number => Math.max(0, amount - Math.max(0, tipAmount ?? 0));
 
 function bookAgain(payment: Payment, ledgerId: string): void {
   const { customerId, allocations, invoiceId, jobId, method } = payment;
   const paymentId = idText(payment.id);
   const date = payment.date || todayISO();
-  const tip = amountOf(payment.tipAmount);
+  const tip = payment.tipAmount ?? 0;
   const amount = moneyOf(payment);
   const note = payment.note || "بازیابی از سطل";
   const id = ledgerId || newId("pay");

@@ -115,6 +115,6 @@ function takeOutInvoice(invoice: Invoice, concerned: Set<string>): void {
   takeOut("invoice", invoice.id);
   const charges = jobEffectiveChargeAmount(job);
   const gone = Math.min(onInvoice, charged - charges, Math.max(0, onJob - charges));
-  const rows = records("ledger").filter((row) => sameId(row?.customerId, job.customerId));
+  const rows = records("ledger").filter((row) => row?.customerId === job.customerId);
   moveToJob(rows, idText(invoice.id), job.id, onInvoice - gone);
 }

@@ -1,5 +1,5 @@
 import { idText, sameId } from "../../common/ids.ts";
-import { amountOf, TOLERANCE } from "../../common/money.ts";
+import { TOLERANCE } from "../../common/money.ts";
 import type { LedgerEntry, Payment, PaymentAllocation } from "../../common/records.ts";
 import { type DocumentType, documentOwner, documentsComplete, findDocument } from "./documents.ts";
 import { activeLedger, change, changed, isStanding, standingLedger, voidRow } from "./entries.ts";
@@ -54,7 +54,7 @@ export function cutPayments(rows: readonly LedgerEntry[], gone: Gone, keepMoney 
   const cut = new Map<LedgerEntry, number>();
   for (const row of rows) {
     if (row.type !== "payment" || !isStanding(row) || !concerns(row, gone)) continue;
-    const amount = amountOf(row.amount);
+    const amount = row.amount;
     const rest = without(row, amount, gone);
     if (keepMoney) rest.amount = amount;
     cut.set(row, amount - rest.amount);
@@ -79,7 +79,7 @@ function mirrorInPayments(cut: ReadonlyMap<LedgerEntry, number>): void {
   for (const payment of records("payments")) {
     const row = payment && findRow(payment);
     if (!row) continue;
-    const amount = amountOf(payment.amount) - (cut.get(row) ?? 0);
+    const amount = payment.amount - (cut.get(row) ?? 0);
     if (amount <= TOLERANCE) spent.add(payment);
     // what a voided row leaves of its receipt is a tip
     const left = isStanding(row);
@@ -106,8 +106,8 @@ export function cutUnbookedPayments(gone: Gone, customerId?: unknown): void {
   const spent = new Set<Payment>();
   for (const payment of touched) {
     if (booked.has(payment.ledgerId || `led_${payment.id}`)) continue;
-    const tip = amountOf(payment.tipAmount);
-    const rest = without(payment, Math.max(0, amountOf(payment.amount) - tip), gone);
+    const tip = payment.tipAmount ?? 0;
+    const rest = without(payment, Math.max(0, payment.amount - tip), gone);
     const { allocations, invoiceId, jobId } = rest;
     Object.assign(payment, { amount: rest.amount + tip, allocations, invoiceId, jobId });
     if (payment.amount === 0) spent.add(payment);
@@ -188,10 +188,10 @@ export function moveToJob(
     if (row.type !== "payment" || row.voided || !concerns(row, onInvoice)) continue;
     const shares: PaymentAllocation[] = row.allocations?.length
       ? row.allocations
-      : [{ type: "invoice", refId: invoiceId, amount: amountOf(row.amount) }];
+      : [{ type: "invoice", refId: invoiceId, amount: row.amount }];
     row.allocations = shares.flatMap((share) => {
       if (!onInvoice(share.type, share.refId)) return [share];
-      const amount = amountOf(share.amount);
+      const amount = share.amount;
       const part = take(amount);
       const toJob = { type: "job" as const, refId: jobId, amount: part, settlement: "partial" as const };
       return [...(part ? [toJob] : []), ...(part < amount ? [{ ...share, amount: amount - part }] : [])];
@@ -201,7 +201,7 @@ export function moveToJob(
   }
   for (const row of rows) {
     if (row.type !== "discount" || row.voided || !onInvoice(row.refType, row.refId)) continue;
-    const part = take(amountOf(row.amount));
+    const part = take(row.amount);
     if (!part) continue;
     Object.assign(row, { refType: "job", refId: jobId, amount: part });
     changed(row);

@@ -1,5 +1,5 @@
 import { idText, isRealCustomer } from "../../common/ids.ts";
-import { amountOf, TOLERANCE } from "../../common/money.ts";
+import { TOLERANCE } from "../../common/money.ts";
 import { compare } from "../../common/order.ts";
 import type { Invoice, PaymentAllocation } from "../../common/records.ts";
 import {
@@ -33,7 +33,7 @@ function spreadOverInvoices(
 ): PaymentAllocation[] {
   const { refId, remainBefore } = share;
   const spread: PaymentAllocation[] = [];
-  let left = amountOf(share.amount);
+  let left = share.amount;
   for (const invoice of invoicesPaidThrough(refId, customerId)) {
     if (left <= TOLERANCE) break;
     const need = invoiceRemainAmount(customerId, invoice) - (taken.get(invoice.id) ?? 0);
@@ -76,9 +76,9 @@ function invoicesPaidThrough(jobId: string, customerId: unknown) {
 }
 
 export function forgivenOn({ discountAmount, remainBefore, amount }: PaymentAllocation): number {
-  const given = amountOf(discountAmount);
+  const given = discountAmount ?? 0;
   if (given > 0 || remainBefore == null) return Math.max(0, given);
-  return Math.max(0, amountOf(remainBefore) - amountOf(amount));
+  return Math.max(0, remainBefore - amount);
 }
 
 /**

@@ -1,22 +1,11 @@
-import type { Customer, Invoice, Job, LedgerEntry, Payment } from "../../common/records.ts";
+import type { LedgerEntry } from "../../common/records.ts";
 import { AppDB } from "../db.ts";
+import type { Stored, StoredLists } from "../stored-keys.ts";
 
 /**
  * The ledger's way to its records. Operations change the stored arrays in place and call one another freely; each
  * key they touched is written once, when the outermost one ends, and all of them or none.
  */
-
-/** One tip of the older data. */
-export interface CustomerBonus {
-  id?: string;
-  customerId?: string;
-  amount?: number | string;
-  date?: string;
-  note?: string;
-  paymentId?: string | null;
-  converted?: boolean;
-  createdAt?: string;
-}
 
 /** A tip's row as the older data holds it. */
 export const tipOf = ({ id, customerId, amount, date, note, paymentId }: LedgerEntry) => ({
@@ -29,15 +18,7 @@ export const tipOf = ({ id, customerId, amount, date, note, paymentId }: LedgerE
   converted: false as const,
 });
 
-interface Records {
-  ledger: LedgerEntry;
-  savedInvoices: Invoice;
-  jobs: Job;
-  payments: Payment;
-  customers: Customer;
-  customerBonuses: CustomerBonus;
-}
-export type Key = keyof Records;
+export type Key = "ledger" | "savedInvoices" | "jobs" | "payments" | "customers" | "customerBonuses";
 
 /** The arrays that the running step works on; null while none runs. */
 let held: Map<Key, unknown[]> | null = null;
@@ -65,10 +46,10 @@ AppDB.onChange((key) => {
 const regroup = (key: Key) => void versions.set(key, version(key) + 1);
 export const version = (key: Key): number => versions.get(key) ?? 0;
 
-export function records<K extends Key>(key: K): Records[K][] {
+export function records<K extends Key>(key: K): StoredLists[K][] {
   const inUse = held?.get(key);
-  if (inUse) return inUse as Records[K][];
-  const list = key === "ledger" && unstored ? (unstored as Records[K][]) : AppDB.list<Records[K]>(key);
+  if (inUse) return inUse as StoredLists[K][];
+  const list = key === "ledger" && unstored ? (unstored as StoredLists[K][]) : AppDB.list(key);
   held?.set(key, list);
   return list;
 }
@@ -87,7 +68,7 @@ export function touchGroups(key: Key): void {
 }
 
 /** Puts another array in the place of a key's records. */
-export function replaceRecords<K extends Key>(key: K, list: Records[K][]): void {
+export function replaceRecords<K extends Key>(key: K, list: StoredLists[K][]): void {
   held?.set(key, list);
   touchGroups(key);
 }
@@ -119,7 +100,7 @@ function writeTouched(arrays: Map<Key, unknown[]>): boolean {
   try {
     // the ledger last: rows are only ever added to it, and in a full store they need the room of what was deleted
     const keys = [...touched].sort((a, b) => Number(a === "ledger") - Number(b === "ledger"));
-    return AppDB.atomically(() => keys.every((key) => AppDB.setSync(key, arrays.get(key))));
+    return AppDB.atomically(() => keys.every((key) => AppDB.setSync(key, arrays.get(key) as Stored<Key>)));
   } finally {
     writing = false;
   }

@@ -1,4 +1,4 @@
-import { amountOf, TOLERANCE } from "../../common/money.ts";
+import { TOLERANCE } from "../../common/money.ts";
 import type { LedgerEntry, PaymentAllocation } from "../../common/records.ts";
 import {
   invoiceCharge,
@@ -47,10 +47,9 @@ function release(customerId: string, documents: string[], charged: number, { pai
     for (const row of newestFirst) {
       const before = sharesIn(row);
       const allocations = before.flatMap((share) => {
-        const cut =
-          refKey(share.type, share.refId) === document ? Math.min(surplus, amountOf(share.amount)) : 0;
+        const cut = refKey(share.type, share.refId) === document ? Math.min(surplus, share.amount) : 0;
         surplus -= cut;
-        const amount = amountOf(share.amount) - cut;
+        const amount = share.amount - cut;
         return cut ? (amount > TOLERANCE ? [{ ...share, amount }] : []) : [share];
       });
       if (sum(allocations, (share) => share.amount) === sum(before, (share) => share.amount)) continue;
@@ -65,5 +64,5 @@ function sharesIn(row: LedgerEntry): PaymentAllocation[] {
   if (row.allocations?.length) return row.allocations;
   const refId = row.refId ?? row.invoiceId ?? row.jobId;
   const type = row.refType === "job" || !(row.refId ?? row.invoiceId) ? "job" : "invoice";
-  return refId ? [{ type, refId, amount: amountOf(row.amount) }] : [];
+  return refId ? [{ type, refId, amount: row.amount }] : [];
 }

@@ -1,6 +1,6 @@
 import { idText } from "../../common/ids.ts";
 import { todayLocal } from "../../common/jalali.ts";
-import { amountOf, faExact } from "../../common/money.ts";
+import { faExact } from "../../common/money.ts";
 
 /** Why the rows of a customer in the trash are void. */
 export const CUSTOMER_DELETED = "customer_deleted";
@@ -15,5 +15,5 @@ export const dayOf = (moment?: string | null): string => String(moment ?? "").sl
 /** Names a document in the maps of the ledger. */
 export const refKey = (type: unknown, id: unknown): string => `${type}:${idText(id)}`;
 
-export const sum = <T>(items: readonly T[], amount: (item: T) => unknown): number =>
-  items.reduce((total, item) => total + amountOf(amount(item)), 0);
+export const sum = <T>(items: readonly T[], amount: (item: T) => number | null | undefined): number =>
+  items.reduce((total, item) => total + (amount(item) ?? 0), 0);

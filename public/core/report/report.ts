@@ -1,7 +1,7 @@
 import { idText } from "../../common/ids.ts";
 import { amountOf, TOLERANCE } from "../../common/money.ts";
 import { compare } from "../../common/order.ts";
-import type { Customer, Invoice, Job, LedgerEntry, Payment, Worker } from "../../common/records.ts";
+import type { Customer, Invoice, Job, Worker } from "../../common/records.ts";
 import { AppDB } from "../db.ts";
 import { Accounting } from "../ledger/accounting.ts";
 import { dayOf, sum } from "../ledger/values.ts";
@@ -87,18 +87,18 @@ export function buildReport(from: string, to: string, customer = ""): FinancialR
   AppTrash.clean();
   const inRange = (day: string) => !!day && (!from || day >= from) && (!to || day <= to);
   const isWanted = ({ customerId }: { customerId?: string }) => !customer || idText(customerId) === customer;
-  const workers = AppDB.list<Worker>("workers").filter(({ id }) => idText(id));
-  const customers = AppDB.list<Customer>("customers").filter(({ id }) => idText(id));
+  const workers = AppDB.list("workers").filter(({ id }) => idText(id));
+  const customers = AppDB.list("customers").filter(({ id }) => idText(id));
 
   const book = new Book(new Map(customers.map(({ id, name }) => [idText(id), name])));
   addLedger(book, workers, inRange, isWanted);
   if (!book.payCount) addOlderReceipts(book, inRange, isWanted);
   const workerOwedDetails = addWorkers(book, workers, inRange);
 
-  const invoices = AppDB.list<Invoice>("savedInvoices").filter(
+  const invoices = AppDB.list("savedInvoices").filter(
     (invoice) => isWanted(invoice) && inRange(dayOf(invoice.date)),
   );
-  const jobs = AppDB.list<Job>("jobs").filter(
+  const jobs = AppDB.list("jobs").filter(
     (job) =>
       job.status !== "cancelled" && isWanted(job) && inRange(dayOf(job.scheduledAt) || dayOf(job.createdAt)),
   );
@@ -186,7 +186,7 @@ const CHARGE_LABELS: Record<string, string> = { job: "بدهی کار", invoice:
 
 function addLedger(book: Book, workers: readonly Worker[], inRange: InRange, isWanted: IsWanted): void {
   const living = new Set(workers.map(({ id }) => idText(id)));
-  for (const row of AppDB.list<LedgerEntry>("ledger")) {
+  for (const row of AppDB.list("ledger")) {
     const { type, refType, refId, customerId, note, method } = row;
     if (row.voided || !Object.hasOwn(ENTRIES, type) || !isWanted(row)) continue;
     const date = dayOf(row.date) || dayOf(row.createdAt);
@@ -208,11 +208,11 @@ function addLedger(book: Book, workers: readonly Worker[], inRange: InRange, isW
 
 /** Receipts from before the ledger: those that no row of it was ever made of. */
 function addOlderReceipts(book: Book, inRange: InRange, isWanted: IsWanted): void {
-  const receipts = AppDB.list<Payment>("payments");
+  const receipts = AppDB.list("payments");
   if (!receipts.length) return;
   const bare = (id: unknown) => idText(id).replace(/^led_/, "");
   const booked = new Set(
-    AppDB.list<LedgerEntry>("ledger").flatMap(({ id, paymentId, linkedPaymentId }) =>
+    AppDB.list("ledger").flatMap(({ id, paymentId, linkedPaymentId }) =>
       [id, paymentId, linkedPaymentId].map(bare),
     ),
   );
@@ -267,7 +267,7 @@ const AT_ONCE = 40;
 
 /** Brings the accounts of all customers in line with their documents, some at a time: the screen stays at hand. */
 export async function repairAccounts(): Promise<void> {
-  const customers = AppDB.list<Customer>("customers").filter(({ id }) => idText(id));
+  const customers = AppDB.list("customers").filter(({ id }) => idText(id));
   for (let from = 0; from < customers.length; from += AT_ONCE) {
     await new Promise((done) => setTimeout(done));
     Accounting.together(() => {

@@ -65,7 +65,7 @@ export function isReadable(key: string): boolean {
   }
 }
 
-export const stored = () => AppDB.list<TrashEntry>("appTrash");
+export const stored = () => AppDB.list("appTrash");
 export const isLive = (entry: TrashEntry) => !!entry && entry.expiresAt > Date.now();
 
 /** Drops what has waited its day out; answers what is left. */

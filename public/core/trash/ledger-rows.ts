@@ -10,7 +10,7 @@ export function voidRows(
   save = AppDB.setSync,
 ): number {
   let count = 0;
-  const rows = AppDB.list<LedgerEntry>("ledger").map((row) => {
+  const rows = AppDB.list("ledger").map((row) => {
     if (!row || row.voided || !matches(row)) return row;
     count++;
     return { ...row, voided: true, voidReason: reason };
@@ -45,7 +45,7 @@ export function reviveRows(
   ids: Partial<LedgerEntry>,
 ): boolean {
   const revive = ({ voidReason: _, ...row }: LedgerEntry) => ({ ...row, ...ids, voided: false });
-  const rows = AppDB.list<LedgerEntry>("ledger");
+  const rows = AppDB.list("ledger");
   const back = (row: LedgerEntry) => row?.voidReason === reason && matches(row);
   if (!rows.some(back)) return true;
   return AppDB.setQuiet(

@@ -15,7 +15,7 @@ export function cleanOrphanWorkerData(): { removedKeys: number; voided: number; 
   const result = { removedKeys: 0, voided: 0, livingCount: 0 };
   if (!localStorage.getItem("workers") || !isReadable("workers") || AppDB.unreadable("workers"))
     return result;
-  const living = new Set(AppDB.list<{ id?: unknown }>("workers").map((worker) => idText(worker?.id)));
+  const living = new Set(AppDB.list("workers").map((worker) => idText(worker?.id)));
   living.delete("");
   result.livingCount = living.size;
   const isGone = (id: string) => id !== "" && !living.has(id);

@@ -1,16 +1,9 @@
 import { idText, newId, sameId } from "../../common/ids.ts";
-import type {
-  CatalogFolder,
-  Customer,
-  Invoice,
-  Job,
-  LedgerEntry,
-  Payment,
-  Worker,
-} from "../../common/records.ts";
+import type { Customer, Invoice, Job, LedgerEntry, Payment, Worker } from "../../common/records.ts";
 import { spaceKey } from "../catalogue/spaces.ts";
 import { AppDB } from "../db.ts";
 import { Accounting } from "../ledger/accounting.ts";
+import type { RecordKey, StoredLists } from "../stored-keys.ts";
 import { get, isReadable, stored, type TrashEntry, type TrashPayload, WORKER_KEYS } from "./entries.ts";
 import { reviveRows } from "./ledger-rows.ts";
 
@@ -30,7 +23,7 @@ export const restoreWorker = (entry?: TrashEntry | null): boolean =>
 function restoreEntry(entry: TrashEntry): boolean {
   try {
     return AppDB.atomically(() => {
-      const left = stored().filter((one) => !sameId(one?.id, entry.id));
+      const left = stored().filter((one) => one?.id !== entry.id);
       // the entry goes first: it makes the room that its records need
       return AppDB.setQuiet("appTrash", left) && putBack(entry);
     });
@@ -89,19 +82,19 @@ function putBackWorker(oldId: string, worker: Worker, payload: TrashPayload): bo
   if (!back) return false;
   const id = idText(back.id);
   for (const [field, prefix] of Object.entries(WORKER_KEYS)) {
-    if (Array.isArray(payload[field]) && !AppDB.setQuiet(prefix + id, payload[field])) return false;
+    if (Array.isArray(payload[field]) && !AppDB.setAny(prefix + id, payload[field])) return false;
   }
   const wasTheirs = (row: LedgerEntry) => [oldId, id].includes(idText(row.workerId || row.refId));
   return reviveRows("worker_deleted", wasTheirs, { workerId: id, refId: id });
 }
 
 /** Adds the record at the end of its array, with a new id if another has taken its own. */
-function append<T extends WithId>(key: string, record: T, prefix: string): T | null {
+function append<K extends RecordKey>(key: K, record: StoredLists[K], prefix: string): StoredLists[K] | null {
   if (!isReadable(key)) return null;
-  const records = AppDB.list<T>(key);
+  const records: StoredLists[K][] = AppDB.list(key);
   const clash = idText(record.id) && isTaken(records, idText(record.id));
   const back = clash ? { ...record, id: freshId(prefix, records) } : record;
-  return AppDB.setQuiet(key, [...records, back]) ? back : null;
+  return AppDB.setAny(key, [...records, back]) ? back : null;
 }
 
 const isTaken = (records: WithId[], id: string) => records.some((record) => idText(record?.id) === id);
@@ -116,7 +109,7 @@ function freshId(prefix: string, records: WithId[]): string {
 function putBackWage({ space, key, folders = [], items = [] }: TrashPayload): boolean {
   const target = spaceKey(key === "userCategories" || (!key && space === "mine") ? "mine" : "main");
   if (!isReadable(target)) return false;
-  const cats = [...AppDB.list<CatalogFolder>(target)];
+  const cats = [...AppDB.list(target)];
   for (const folder of folders) {
     const id = isTaken(cats, idText(folder.id)) ? newId("f", (one) => isTaken(cats, one), 10_000) : folder.id;
     cats.push({ ...folder, id });

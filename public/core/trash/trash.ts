@@ -82,7 +82,7 @@ function softDeleteWorker(worker?: (Worker & { displayName?: string }) | null): 
   const id = idText(worker?.id);
   if (!worker || !id) return null;
   const payload: TrashPayload = { worker };
-  for (const [field, prefix] of Object.entries(WORKER_KEYS)) payload[field] = AppDB.list(prefix + id);
+  for (const [field, prefix] of Object.entries(WORKER_KEYS)) payload[field] = AppDB.anyList(prefix + id);
   const label = worker.name || worker.displayName || "نیرو";
   return moveToTrash("worker", id, payload, label, () => purgeWorkerKeys(id));
 }
@@ -90,35 +90,11 @@ function softDeleteWorker(worker?: (Worker & { displayName?: string }) | null): 
 /** The customer's jobs, invoices and payments stay in their stores. */
 function softDeleteCustomer(customer?: Customer | null, indexHint?: number): TrashEntry | null {
   if (!customer) return null;
-  const id = idText(customer.id);
-  const refId = id || `idx_${indexHint ?? Date.now()}`;
-  return moveToTrash("customer", refId, { customer, indexHint }, customer.name || "مشتری", () => {
-    const customers = AppDB.list<Customer>("customers");
-    // older imports could give two customers one id: only the one meant goes, and the account stays with the other
-    const ofId = id ? customers.filter((one) => idText(one?.id) === id) : customers;
-    const gone = id && ofId.length === 1 ? ofId[0] : findAlike(customers, ofId, customer, indexHint);
-    AppDB.setSync(
-      "customers",
-      customers.filter((one) => one !== gone),
-    );
-    if (!id || ofId.length < 2) voidLedgerForCustomer(id);
+  const id = idText(customer.id) || idText(AppDB.list("customers")[indexHint ?? -1]?.id);
+  return moveToTrash("customer", id, { customer, indexHint }, customer.name || "مشتری", () => {
+    AppDB.drop("customers", id);
+    voidLedgerForCustomer(id);
   });
-}
-
-function findAlike(
-  customers: Customer[],
-  among: Customer[],
-  wanted: Customer,
-  indexHint?: number,
-): Customer | undefined {
-  const same = (...fields: ("name" | "phone" | "address")[]) => {
-    return (one?: Customer) =>
-      !!one && fields.every((field) => String(one[field] ?? "") === String(wanted[field] ?? ""));
-  };
-  const hinted = customers[indexHint ?? -1];
-  return hinted && among.includes(hinted) && same("name", "phone")(hinted)
-    ? hinted
-    : among.find(same("name", "phone", "address"));
 }
 
 function softDeleteInvoice(invoice?: Invoice | null): TrashEntry | null {
@@ -148,7 +124,7 @@ function trashDocument(
       console.error(error);
       voidLedgerForRef(type, id);
     }
-    dropById(key, id);
+    AppDB.drop(key, id);
   });
 }
 
@@ -156,7 +132,7 @@ function softDeletePayment(payment?: Payment | null): TrashEntry | null {
   const id = idText(payment?.id);
   if (!payment || !id) return null;
   return moveToTrash("payment", id, { payment }, `واریزی ${payment.amount ?? ""}`, () => {
-    dropById("payments", id);
+    AppDB.drop("payments", id);
     Accounting.voidAllForPaymentId(id, payment.ledgerId);
     Accounting.syncAllPaidFlags(payment.customerId);
   });
@@ -172,17 +148,11 @@ function softDeleteWage({ space, folders = [], items = [], label, id }: Wage = {
   return moveToTrash(type, idText(id), { space: from, key: spaceKey(from), folders, items }, shown);
 }
 
-function dropById(key: string, id: string): void {
-  const records = AppDB.list<{ id?: unknown }>(key);
-  const left = records.filter((record) => idText(record?.id) !== id);
-  if (left.length < records.length) AppDB.setSync(key, left);
-}
-
 function purgeWorkerKeys(workerId: string): void {
   const id = idText(workerId);
   if (!id) return;
   for (const prefix of ALL_WORKER_KEYS) AppDB.remove(prefix + id);
-  dropById("workers", id);
+  AppDB.drop("workers", id);
   voidLedgerForWorker(id);
 }
 

@@ -5,10 +5,10 @@ import { WORKER_KEYS } from "../trash/entries.ts";
 /** A worker's worked days. The worker's profile and the work log of a job both write them. */
 
 export const loadWorkerAttendance = (workerId: string): AttendanceRecord[] =>
-  AppDB.list<AttendanceRecord>(WORKER_KEYS.attendance + workerId);
+  AppDB.list(`${WORKER_KEYS.attendance}${workerId}`);
 
 export const saveWorkerAttendance = (workerId: string, records: AttendanceRecord[]): boolean =>
-  AppDB.setSync(WORKER_KEYS.attendance + workerId, records);
+  AppDB.setSync(`${WORKER_KEYS.attendance}${workerId}`, records);
 
 export const DAY_START = "08:00";
 export const DAY_END = "17:00";

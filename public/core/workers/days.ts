@@ -145,7 +145,7 @@ const payByJobs = (
 
 function change(workerId: string, step: (...records: Records) => Records): boolean {
   const stored = AppDB.atomically(() => {
-    const before = AppDB.list<Job>("jobs");
+    const before = AppDB.list("jobs");
     const [days, jobs] = step(loadWorkerAttendance(workerId), before);
     return (
       AppDB.setQuiet(WORKER_KEYS.attendance + workerId, newestDaysFirst(days)) &&

@@ -16,7 +16,7 @@ const KINDS = {
 } as const;
 
 export const loadMoney = (kind: MoneyKind, workerId: string): WorkerPayment[] =>
-  AppDB.list<WorkerPayment>(WORKER_KEYS[kind] + workerId);
+  AppDB.list(WORKER_KEYS[kind] + workerId);
 
 const save = (kind: MoneyKind, workerId: string, records: WorkerMoney[]): boolean =>
   AppDB.setSync(WORKER_KEYS[kind] + workerId, records);

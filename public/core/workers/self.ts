@@ -1,4 +1,4 @@
-import type { Job, LedgerEntry, Profile, WorkDay, Worker } from "../../common/records.ts";
+import type { LedgerEntry, Profile, WorkDay, Worker } from "../../common/records.ts";
 import { AppDB } from "../db.ts";
 import { WORKER_KEYS } from "../trash/entries.ts";
 import { ofWorker } from "../trash/ledger-rows.ts";
@@ -31,7 +31,7 @@ export function syncSelfWorkerFromProfile(): boolean {
 }
 
 function withProfile({ selfProfile: _, ...worker }: Worker): Worker {
-  const profile = AppDB.get<Profile | null>("myProfile") ?? {};
+  const profile = AppDB.get("myProfile") ?? {};
   const phones = [profile, worker].map(phonesOf).find((list) => list.length) ?? [];
   return {
     ...worker,
@@ -57,13 +57,13 @@ function nameOf({ displayName, firstName, lastName, name, username }: Profile): 
 /** What is kept under an older id of the user's worker, pay and days on jobs included, goes to the present one. */
 function handOver(from: string): void {
   for (const prefix of Object.values(WORKER_KEYS)) {
-    const records = AppDB.list(prefix + from);
+    const records = AppDB.anyList(prefix + from);
     if (!records.length) continue;
-    AppDB.setSync(prefix + SELF_WORKER_ID, [...AppDB.list(prefix + SELF_WORKER_ID), ...records]);
+    AppDB.setAny(prefix + SELF_WORKER_ID, [...AppDB.anyList(prefix + SELF_WORKER_ID), ...records]);
     AppDB.remove(prefix + from);
   }
   const renamed = <T>(id: T) => (String(id) === from ? SELF_WORKER_ID : id);
-  const rows = AppDB.list<LedgerEntry>("ledger");
+  const rows = AppDB.list("ledger");
   const isTheirs = ofWorker(from);
   if (rows.some(isTheirs)) {
     const moved = (row: LedgerEntry) =>
@@ -78,7 +78,7 @@ function handOver(from: string): void {
     }));
   const fixedPay = (pay: Record<string, number>) =>
     Object.fromEntries(Object.entries(pay).map(([id, amount]) => [renamed(id), amount]));
-  const jobs = AppDB.list<Job>("jobs").map((job) => ({
+  const jobs = AppDB.list("jobs").map((job) => ({
     ...job,
     ...(job.workerIds && { workerIds: job.workerIds.map(renamed) }),
     ...(Array.isArray(job.workDays) && { workDays: days(job.workDays) }),

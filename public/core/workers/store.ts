@@ -3,7 +3,7 @@ import { AppDB } from "../db.ts";
 
 /** The workers of the shop. What each of them worked and was paid lies under keys of its own (`WORKER_KEYS`). */
 
-export const loadWorkersList = (): Worker[] => AppDB.list<Worker>("workers");
+export const loadWorkersList = (): Worker[] => AppDB.list("workers");
 
 /** In the order that the user gave them; those without a place come last. */
 export function orderedWorkers(): Worker[] {

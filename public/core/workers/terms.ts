@@ -2,7 +2,7 @@ import { idText } from "../../common/ids.ts";
 import { amountOf } from "../../common/money.ts";
 import { compare } from "../../common/order.ts";
 import { own } from "../../common/own.ts";
-import type { AttendanceRecord, Job, Worker } from "../../common/records.ts";
+import type { AttendanceRecord, Worker } from "../../common/records.ts";
 import { AppDB } from "../db.ts";
 import { type WorkSettings, workSettings } from "./work-settings.ts";
 
@@ -22,7 +22,7 @@ export interface PayTerms {
 }
 
 /** Reads the jobs once, for any number of workers. */
-export function payTerms(jobs = AppDB.list<Job>("jobs")): (worker: Worker) => PayTerms {
+export function payTerms(jobs = AppDB.list("jobs")): (worker: Worker) => PayTerms {
   const settings = workSettings();
   const held = new Map<string, Record<string, number>>();
   for (const { id, workerFixedPay } of jobs) if (workerFixedPay) held.set(idText(id), workerFixedPay);

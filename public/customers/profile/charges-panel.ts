@@ -1,6 +1,6 @@
 import { html, type TemplateResult } from "lit-html";
 import { formatDate } from "../../common/jalali.ts";
-import { amountOf, faDigits, toman } from "../../common/money.ts";
+import { faDigits, toman } from "../../common/money.ts";
 import { newestFirst } from "../../common/order.ts";
 import type { Invoice, Job } from "../../common/records.ts";
 import { Accounting, type DocumentType } from "../../core/ledger/accounting.ts";
@@ -19,7 +19,7 @@ export function openChargesPanel(): void {
     (job) => job.scheduledAt || job.createdAt,
   );
   const sum = [...invoices.map(({ total }) => total), ...jobs.map(({ amount }) => amount)].reduce<number>(
-    (all, amount) => all + amountOf(amount),
+    (all, amount) => all + (amount ?? 0),
     0,
   );
   const body =
@@ -38,7 +38,7 @@ const invoiceCard = (invoice: Invoice) =>
     html`<b>فاکتور ${invoice.number ? `#${invoice.number}` : ""}</b>
       ${invoiceDueBadge(invoice)} ${invoicePayBadge(invoice)}`,
     `${formatDate(invoice.date)} · ${invoice.title ?? ""}`,
-    amountOf(invoice.total),
+    invoice.total ?? 0,
   );
 
 const jobCard = (job: Job) =>
@@ -47,7 +47,7 @@ const jobCard = (job: Job) =>
     job.id,
     html`<b>کار: ${job.title || "بدون عنوان"}</b> ${jobStatusBadge(job)}`,
     formatDate(job.scheduledAt || job.createdAt),
-    amountOf(job.amount),
+    job.amount ?? 0,
   );
 
 const chargeCard = (

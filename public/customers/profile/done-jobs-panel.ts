@@ -1,6 +1,6 @@
 import { html } from "lit-html";
 import { formatDate } from "../../common/jalali.ts";
-import { amountOf, faDigits, toman } from "../../common/money.ts";
+import { faDigits, toman } from "../../common/money.ts";
 import { newestFirst } from "../../common/order.ts";
 import type { Job } from "../../common/records.ts";
 import { Accounting } from "../../core/ledger/accounting.ts";
@@ -25,7 +25,7 @@ export function openDoneJobsPanel(): void {
 }
 
 const doneJob = (job: Job) => {
-  const amount = amountOf(job.amount);
+  const amount = job.amount ?? 0;
   return html`
     <article class="card">
       <div><b>${job.title || "بدون عنوان"}</b> ${jobStatusBadge(job)} ${jobPayBadge(job)}</div>

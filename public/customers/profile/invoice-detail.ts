@@ -1,6 +1,6 @@
 import { html } from "lit-html";
 import { formatDate } from "../../common/jalali.ts";
-import { amountOf, faDigits, faExact, latinDigits, toman } from "../../common/money.ts";
+import { faDigits, faExact, latinDigits, toman } from "../../common/money.ts";
 import type { Invoice, InvoiceLine, Payment } from "../../common/records.ts";
 import { findInvoice, lineAmount, lineDiscount, linesOf } from "../../core/invoices/invoice.ts";
 import { Accounting } from "../../core/ledger/accounting.ts";
@@ -69,7 +69,7 @@ function sums(invoice: Invoice) {
   const { paid, disc, remain } = invoicePaidDisc(invoice);
   return html`
     <div class="card">
-      <b class="amount">${toman(amountOf(invoice.total))}</b>
+      <b class="amount">${toman(invoice.total ?? 0)}</b>
       <small class="line-sums">پرداختی: ${toman(paid)} · تخفیف: ${toman(disc)} · مانده: ${toman(remain)}</small>
     </div>`;
 }
@@ -82,7 +82,7 @@ const history = (payments: Payment[]) => html`
           ({ date, method, note, amount }) => html`
             <div class="row spread ruled">
               <small>${formatDate(date)} ${methodLabel(method)}${note ? ` · ${note}` : ""}</small>
-              <span class="amount">${toman(amountOf(amount))}</span>
+              <span class="amount">${toman(amount)}</span>
             </div>`,
         )
       : html`<p class="muted">پرداخت ثبتشدهای نیست.</p>`
@@ -95,7 +95,7 @@ export function linkInvoiceJob(id: string): void {
     alert("کاری برای اتصال نیست");
     return;
   }
-  const choices = jobs.map((job, i) => `${i + 1}) ${job.title || "کار"} — ${toman(amountOf(job.amount))}`);
+  const choices = jobs.map((job, i) => `${i + 1}) ${job.title || "کار"} — ${toman(job.amount ?? 0)}`);
   const question = ["شماره کار برای اتصال:", "۰) قطع اتصال", ...choices].join("\n");
   const linked = Accounting.linkedJobId(findInvoice(id));
   const answer = prompt(question, linked ? "0" : "1");

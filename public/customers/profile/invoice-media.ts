@@ -58,7 +58,7 @@ export function manageInvoiceMedia(id: string): void {
 }
 
 function saveInvoiceMedia(id: string, media: Invoice["media"]): boolean {
-  const invoices = AppDB.list<Invoice>("savedInvoices");
+  const invoices = AppDB.list("savedInvoices");
   return AppDB.setSync(
     "savedInvoices",
     invoices.map((invoice) => (sameId(invoice?.id, id) ? { ...invoice, media } : invoice)),

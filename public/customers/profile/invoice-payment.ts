@@ -1,6 +1,6 @@
 import { html } from "lit-html";
 import { todayUtc } from "../../common/jalali.ts";
-import { amountOf, formatNumber, toman } from "../../common/money.ts";
+import { formatNumber, toman } from "../../common/money.ts";
 import type { Invoice } from "../../common/records.ts";
 import { findInvoice } from "../../core/invoices/invoice.ts";
 import {
@@ -110,6 +110,6 @@ function earlierPayments(invoiceId: string) {
     <h3>واریزیهای قبلی</h3>
     ${payments.map(
       ({ amount, method, date }) =>
-        html`<p>${formatNumber(Math.round(amountOf(amount)))} تومان · ${methodLabel(method)} · ${date}</p>`,
+        html`<p>${formatNumber(amount)} تومان · ${methodLabel(method)} · ${date}</p>`,
     )}`;
 }

@@ -1,7 +1,7 @@
 import { isRealCustomer, sameId } from "../../common/ids.ts";
 import type { Customer, Invoice, Job, Payment } from "../../common/records.ts";
 import { getText } from "../../common/texts.ts";
-import { customerPosition, customers, giveCustomersIds } from "../../core/customers/customers.ts";
+import { customerPosition, customers } from "../../core/customers/customers.ts";
 import { AppDB } from "../../core/db.ts";
 import { Accounting, type CustomerFinance } from "../../core/ledger/accounting.ts";
 
@@ -12,7 +12,6 @@ let position = -1;
 
 /** Finds the customer at the position that the last screen handed over; false when there is none. */
 export function showHandedCustomer(): boolean {
-  giveCustomersIds();
   position = Number.parseInt(getText("viewCustomer"), 10);
   const found = customers()[position];
   if (found) shown = found;
@@ -36,8 +35,7 @@ export const customerIndex = (): number => {
 };
 
 export const customerJobs = (): readonly Job[] => Accounting.jobsForCustomer(customer());
-export const customerPayments = (): readonly Payment[] =>
-  AppDB.byCustomer<Payment>("payments", customer().id);
+export const customerPayments = (): readonly Payment[] => AppDB.byCustomer("payments", customer().id);
 
 /**
  * The invoices of the customer's account, and those that only name him: as one of several, or by his name when they
@@ -47,7 +45,7 @@ export function customerInvoices(): Invoice[] {
   const { id, name } = customer();
   const own = new Set(Accounting.invoicesForCustomer({ id }));
   const wanted = String(name ?? "").trim();
-  return AppDB.list<Invoice>("savedInvoices").filter((invoice) => {
+  return AppDB.list("savedInvoices").filter((invoice) => {
     if (!invoice) return false;
     if (own.has(invoice) || invoice.customerIds?.some((other) => sameId(other, id))) return true;
     const named = !!wanted && String(invoice.customerName ?? "").trim() === wanted;

@@ -1,6 +1,5 @@
 import { html } from "lit-html";
 import { todayUtc } from "../../common/jalali.ts";
-import { amountOf } from "../../common/money.ts";
 import { editPayment, findPayment, tipOf } from "../../core/receipts.ts";
 import { AppTrash } from "../../core/trash/trash.ts";
 import { openDocumentPayment } from "../../sheets/payment.ts";
@@ -21,7 +20,7 @@ export function openEditPayment(id: string): void {
     amountHint: "مبلغ (تومان)",
     day: todayUtc(),
     dateLabel: "تاریخ (شمسی)",
-    start: { amount: amountOf(payment.amount), method, note, date },
+    start: { amount: payment.amount, method, note, date },
     noteHint: "توضیح",
     saveLabel: "ذخیره",
     amountMissing: "مبلغ معتبر وارد کنید",

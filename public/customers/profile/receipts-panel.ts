@@ -1,6 +1,6 @@
 import { html } from "lit-html";
 import { formatDate } from "../../common/jalali.ts";
-import { amountOf, toman } from "../../common/money.ts";
+import { toman } from "../../common/money.ts";
 import { newestFirst } from "../../common/order.ts";
 import type { Payment } from "../../common/records.ts";
 import { methodLabel, removePayment } from "../../core/receipts.ts";
@@ -13,7 +13,7 @@ const PANEL = "receiptsOverlay";
 /** All receipts of the customer, whole: their tips are part of the sum. */
 export function openReceiptsPanel(): void {
   const payments = newestFirst(customerPayments(), (payment) => payment.date);
-  const sum = payments.reduce((all, payment) => all + amountOf(payment.amount), 0);
+  const sum = payments.reduce((all, payment) => all + payment.amount, 0);
   showPanel(
     PANEL,
     "کل دریافتیها",
@@ -26,7 +26,7 @@ export function openReceiptsPanel(): void {
 const receipt = (payment: Payment) => html`
   <article class="card">
     <div class="row spread">
-      <b class="amount">${toman(amountOf(payment.amount))}</b>
+      <b class="amount">${toman(payment.amount)}</b>
       <small>${formatDate(payment.date)} · ${methodLabel(payment.method)}</small>
     </div>
     ${payment.note ? html`<small>${payment.note}</small>` : ""}

@@ -2,7 +2,7 @@ import { html, render } from "lit-html";
 import { keyed } from "lit-html/directives/keyed.js";
 import { unsafeHTML } from "lit-html/directives/unsafe-html.js";
 import { formatDate } from "../../common/jalali.ts";
-import { amountOf, toman } from "../../common/money.ts";
+import { toman } from "../../common/money.ts";
 import { newestFirst } from "../../common/order.ts";
 import type { Invoice, Job, MediaItem, Payment } from "../../common/records.ts";
 import { findInvoice } from "../../core/invoices/invoice.ts";
@@ -62,7 +62,7 @@ function jobsTab() {
 }
 
 const jobRow = (job: Job) => {
-  const amount = amountOf(job.amount);
+  const amount = job.amount ?? 0;
   return html`
     <button class="list-card row spread" type="button" @click=${() => showJobDetail(job.id)}>
       <span class="row-facts">
@@ -91,7 +91,7 @@ const invoiceCard = (invoice: Invoice) => html`
     </div>
     <div class="row spread">
       <small>طرف حساب: ${invoice.customerName || customer().name || "—"}</small>
-      <span class="amount">${toman(amountOf(invoice.total))}</span>
+      <span class="amount">${toman(invoice.total ?? 0)}</span>
     </div>
     ${
       invoice.media?.length
@@ -123,7 +123,7 @@ const paymentRow = (payment: Payment) => html`
   <article class="list-card" @click=${() => openEditPayment(payment.id)}>
     <div class="row spread">
       <span>
-        <b class="amount">${toman(amountOf(payment.amount))}</b>
+        <b class="amount">${toman(payment.amount)}</b>
         <span class="status-badge">${methodLabel(payment.method)}</span>
       </span>
       <button class="btn-neutral" type="button">ویرایش</button>
@@ -142,7 +142,7 @@ function allocationHint({ allocations, invoiceId }: Payment): string {
   if (allocations?.length) {
     return allocations
       .filter(({ type }) => type in DOCUMENT_NAMES)
-      .map(({ type, amount }) => `${DOCUMENT_NAMES[type]} ${toman(amountOf(amount))}`)
+      .map(({ type, amount }) => `${DOCUMENT_NAMES[type]} ${toman(amount)}`)
       .join("، ");
   }
   if (!invoiceId) return "بدون تخصیص (بستانکار)";

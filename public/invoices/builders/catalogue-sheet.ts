@@ -41,14 +41,14 @@ function show(change: Partial<typeof sheet>): void {
 function catalogBack() {
   if (sheet.mode === "search") return close();
   if (!sheet.folder) return show({ mode: "search" });
-  const parent = folders().find((folder) => String(folder.id) === sheet.folder)?.parentId;
+  const parent = folders().find((folder) => folder.id === sheet.folder)?.parentId;
   show({ folder: parent ? String(parent) : "" });
 }
 
 function renderCatalog(): void {
   const all = folders();
   const browsing = sheet.mode === "folders";
-  const open = all.find((folder) => String(folder.id) === sheet.folder);
+  const open = all.find((folder) => folder.id === sheet.folder);
   const rows = browsing ? folderRows(all, open) : foundItems(all);
   draw(
     pickFrame({
@@ -105,12 +105,12 @@ function folderRows(all: Folder[], open?: Folder) {
   const inside = (id: string) => all.filter((folder) => String(folder.parentId || "") === id);
   return [
     ...inside(sheet.folder).map((folder) => () => {
-      const inner = inside(String(folder.id)).length;
+      const inner = inside(folder.id).length;
       return pickRow({
         mark: "📁",
         title: (folder.name || "پوشه") + (folder.own ? " · فضای من" : ""),
         detail: `${inner ? `${faDigits(inner)} پوشه · ` : ""}${faDigits(itemsOf(folder).length)} آیتم`,
-        pick: () => show({ folder: String(folder.id) }),
+        pick: () => show({ folder: folder.id }),
       });
     }),
     ...itemsOf(open).map((item) => () => itemRow(item)),

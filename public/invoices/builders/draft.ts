@@ -35,6 +35,13 @@ interface Draft {
   base?: string;
 }
 
+declare module "../../core/stored-keys.ts" {
+  interface StoredValues {
+    invoiceDraft: Draft;
+    invoiceEditDraft: Draft;
+  }
+}
+
 const NEW_DRAFT = "invoiceDraft";
 const EDIT_DRAFT = "invoiceEditDraft";
 /** What other screens hand over. It is taken once: left in place, a row would come back on the next invoice. */
@@ -55,7 +62,7 @@ export function openInvoice(query: URLSearchParams): OpenInvoice {
   if (!stored) return { form: newForm(jobId), stored: null, id: editing || null };
 
   const form = editForm(stored);
-  const draft = AppDB.get<Draft | null>(EDIT_DRAFT);
+  const draft = AppDB.get(EDIT_DRAFT);
   // a draft of what the invoice no longer is would undo the change made since
   const going = draft?.id === editing && draft.base === JSON.stringify(form);
   if (going) Object.assign(form, draft.form);
@@ -92,7 +99,7 @@ function newForm(jobId: string): InvoiceForm {
   const rows = waitingRows();
   const customerId = getText("invoiceCustomerId");
   const customerName = getText("invoiceCustomerName");
-  const draft = AppDB.get<Draft | null>(NEW_DRAFT);
+  const draft = AppDB.get(NEW_DRAFT);
   const going = !!draft?.form?.items && continues(draft, rows, { jobId, customerId });
   const form = { ...emptyForm(), ...(going ? draft.form : {}) };
   const own = going ? draft.form.items : [];
@@ -127,12 +134,12 @@ function continues(
 
 /** The draft's rows and those handed over since. The catalogue writes each addition to three keys. */
 function waitingRows(): InvoiceDraftRow[] {
-  const rows = AppDB.list<InvoiceDraftRow>("invoice").filter(Boolean);
+  const rows = AppDB.list("invoice").filter(Boolean);
   const known = (row: InvoiceDraftRow) =>
     rows.some((other) => other.name === row.name && readNumber(other.price) === readNumber(row.price));
-  const added = AppDB.list<InvoiceDraftRow>("invoiceDraftItems").filter(Boolean);
+  const added = AppDB.list("invoiceDraftItems").filter(Boolean);
   rows.push(...(rows.length ? added.filter((row) => !known(row)) : added));
-  const last = AppDB.get<InvoiceDraftRow | null>("pendingInvoiceItem");
+  const last = AppDB.get("pendingInvoiceItem");
   if (last?.name && !known(last)) rows.push(last);
   return rows;
 }
@@ -173,7 +180,7 @@ export function linkJob(form: InvoiceForm, jobId: string): void {
   const job = jobId && !form.customerId && findJob(jobId);
   if (!job) return;
   if (isRealCustomer(job.customerId)) {
-    form.customerId = String(job.customerId);
+    form.customerId = job.customerId;
     form.customerName = findCustomer(job.customerId)?.name ?? form.customerName;
     form.customerIds = idsOf(form.customerId);
   } else {

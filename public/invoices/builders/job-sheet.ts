@@ -40,11 +40,11 @@ export function openJobLinkSheet(): void {
 function offeredJobs(): AnyJob[] {
   const { customerId, customerIds } = page.form;
   const owners = new Set(isRealCustomer(customerId) ? [customerId, ...customerIds] : customerIds);
-  const own = (job: AnyJob) => (customerId && String(job.customerId) === customerId ? 1 : 0);
+  const own = (job: AnyJob) => (customerId && job.customerId === customerId ? 1 : 0);
   const day = (job: AnyJob) => String(job.scheduledAt || job.createdAt || job.date || "");
-  return AppDB.list<AnyJob>("jobs")
+  return AppDB.list("jobs")
     .filter((job) => job && job.status !== "cancelled" && job.kind !== "appointment")
-    .filter((job) => !owners.size || owners.has(String(job.customerId)))
+    .filter((job) => !owners.size || owners.has(job.customerId ?? ""))
     .sort((a, b) => own(b) - own(a) || compare(day(b), day(a)));
 }
 
@@ -111,8 +111,8 @@ function jobRow(job: AnyJob) {
     ]
       .filter(Boolean)
       .join(" · "),
-    chosen: String(job.id) === sheet.jobId,
-    pick: () => choose(String(job.id)),
+    chosen: job.id === sheet.jobId,
+    pick: () => choose(job.id),
   });
 }
 

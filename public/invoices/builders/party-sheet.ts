@@ -9,7 +9,6 @@ import {
   customers,
   findCustomer,
   getCustomerPhonesArr,
-  giveCustomersIds,
   sortCustomers,
 } from "../../core/customers/customers.ts";
 import { ANONYMOUS } from "../../core/invoices/invoice.ts";
@@ -29,7 +28,6 @@ const usualAlias = (customer: Customer | null) => customer?.lastAlias || custome
 
 export function openParty(): void {
   const { customerId, customerName, alias } = page.form;
-  giveCustomersIds();
   Object.assign(sheet, {
     id: customerId,
     name: customerName,
@@ -110,8 +108,8 @@ function customerRow(customer: Customer) {
     mark: picture ? html`<img src=${picture} alt="" loading="lazy">` : name.slice(0, 1),
     title: (customer.favorite ? "★ " : "") + name,
     detail: phoneOf(customer),
-    chosen: String(customer.id) === sheet.id,
-    pick: () => choose(String(customer.id), name, usualAlias(customer)),
+    chosen: customer.id === sheet.id,
+    pick: () => choose(customer.id, name, usualAlias(customer)),
   });
 }
 
@@ -125,7 +123,7 @@ function confirmPartyPick(): void {
   const alias = id || name ? sheet.alias.trim() : "";
   Object.assign(page.form, { customerId: id, customerName: name, customerIds: idsOf(id), alias });
   const job = findJob(page.form.jobId);
-  const others = isRealCustomer(job?.customerId) && String(job.customerId) !== id;
+  const others = isRealCustomer(job?.customerId) && job.customerId !== id;
   if (isRealCustomer(id)) {
     if (others) page.form.jobId = "";
     if (alias) changeCustomer(id, { alias, lastAlias: alias });

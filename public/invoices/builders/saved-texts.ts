@@ -2,8 +2,8 @@ import { AppDB } from "../../core/db.ts";
 
 /** The user's own lists that both builders offer: invoice titles, newest first, and units, in the order added. */
 
-const texts = (key: string): string[] =>
-  AppDB.list<unknown>(key)
+const texts = (key: "invoiceTitles" | "invoiceUnits"): string[] =>
+  AppDB.list(key)
     .map((entry) => String(entry ?? "").trim())
     .filter(Boolean);
 

@@ -45,7 +45,7 @@ function load(): void {
 function previewOf(id: string): Preview | null {
   try {
     const preview = JSON.parse(sessionStorage.getItem(PREVIEW) ?? "null");
-    return preview && String(preview.id) === id ? preview : null;
+    return preview && preview.id === id ? preview : null;
   } catch {
     return null;
   }

@@ -8,7 +8,6 @@ import { badge } from "../../ui/badge.ts";
 import { byId } from "../../ui/dom.ts";
 import { recordList } from "../../ui/record-list.ts";
 import "../../shell/app-mode.ts";
-import { giveCustomersIds } from "../../core/customers/customers.ts";
 import { findInvoice } from "../../core/invoices/invoice.ts";
 import { DUE_STATES, type InvoiceFilter, type Standing, standingOf } from "../../core/invoices/standing.ts";
 import { BackNav } from "../../shell/back-nav.ts";
@@ -77,7 +76,6 @@ function chooseFromMenu({ target }: Event): void {
 }
 
 startScreen(() => {
-  giveCustomersIds();
   list = recordList<Invoice>({
     box: "invoiceList",
     sort: { key: "invSortMode", modes: SORTS },

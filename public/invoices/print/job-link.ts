@@ -1,7 +1,7 @@
 import { html } from "lit-html";
 import { isRealCustomer, sameId } from "../../common/ids.ts";
 import { formatDate } from "../../common/jalali.ts";
-import { faDigits, readNumber } from "../../common/money.ts";
+import { faDigits } from "../../common/money.ts";
 import { newestFirst } from "../../common/order.ts";
 import type { Invoice, Job } from "../../common/records.ts";
 import { findCustomer } from "../../core/customers/customers.ts";
@@ -40,7 +40,7 @@ const STATUSES: Record<string, string> = {
 function jobsFor({ customerId }: Invoice): Job[] {
   const fits = (job: Job) =>
     !isRealCustomer(customerId) || !isRealCustomer(job.customerId) || sameId(job.customerId, customerId);
-  const jobs = AppDB.list<Job>("jobs").filter((job) => job && job.status !== "cancelled" && fits(job));
+  const jobs = AppDB.list("jobs").filter((job) => job && job.status !== "cancelled" && fits(job));
   return newestFirst(jobs, ({ createdAt }) => createdAt);
 }
 
@@ -60,13 +60,13 @@ export function openJobLink(invoiceId: string, changed: () => void): void {
     <label class="choice card">
       <input
         type="checkbox"
-        .checked=${String(job.id) === chosen}
+        .checked=${job.id === chosen}
         @change=${(event: Event) => {
-          chosen = isTicked(event) ? String(job.id) : "";
+          chosen = isTicked(event) ? job.id : "";
           redraw();
         }}
       >
-      <span><b>${job.title || "کار"}</b><br><small>${detail(job)}</small>${String(job.id) === chosen ? moreDetail(job) : ""}</span>
+      <span><b>${job.title || "کار"}</b><br><small>${detail(job)}</small>${job.id === chosen ? moreDetail(job) : ""}</span>
     </label>`;
   const more = () => {
     shown += PORTION;
@@ -89,8 +89,7 @@ export function openJobLink(invoiceId: string, changed: () => void): void {
 
 function detail(job: Job): string {
   const name = isRealCustomer(job.customerId) ? findCustomer(job.customerId)?.name : job.guestName;
-  const hasAmount = job.amount !== undefined && job.amount !== "";
-  const amount = hasAmount ? `${faDigits(readNumber(job.amount))} ت` : "—";
+  const amount = job.amount == null ? "—" : `${faDigits(job.amount)} ت`;
   const status = job.status ?? "";
   return [name, amount, STATUSES[status] ?? (status || "—")].filter(Boolean).join(" · ");
 }

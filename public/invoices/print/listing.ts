@@ -31,7 +31,7 @@ const ORDERS: Record<string, Order> = {
 /** Where an invoice stands takes the ledger to tell: it is asked for every invoice only where the choice needs it. */
 export function listedInvoices(filter: InvoiceFilter, sort: string): Invoice[] {
   const today = todayUtc();
-  const invoices = AppDB.list<Invoice>("savedInvoices").filter(Boolean);
+  const invoices = AppDB.list("savedInvoices").filter(Boolean);
   if (filter === "all" && sort !== "status") return invoices.sort(ORDERS[sort] ?? newestFirst);
 
   const rank = new Map(

@@ -63,9 +63,9 @@ export function mergeFeedback(store: Json, byUser: boolean): number {
   for (const [key, text] of Object.entries(store)) {
     const merge = own(MERGES, key);
     if (!merge || (byUser && key === "bugReports")) continue;
-    const mine = AppDB.get(key);
+    const mine = AppDB.anyValue(key);
     const merged = merge(mine, parsed(text));
-    if (merged !== null && merged !== mine && AppDB.setQuiet(key, merged)) written++;
+    if (merged !== null && merged !== mine && AppDB.setAny(key, merged)) written++;
   }
   return written;
 }

@@ -1,6 +1,6 @@
 import { jalaliMonthDays, jalaliPartsToIso } from "../../common/jalali.ts";
 import { compare } from "../../common/order.ts";
-import type { Job, WorkDay, Worker } from "../../common/records.ts";
+import type { Job, WorkDay } from "../../common/records.ts";
 import { AppDB } from "../../core/db.ts";
 import { normalizeDayAssignments } from "../../core/jobs/workdays.ts";
 import { dayOf } from "../../core/ledger/values.ts";
@@ -32,14 +32,12 @@ const calendarDay = (job: CalendarJob): string =>
 
 /** Every day with activity, from one pass over the jobs. */
 export function activityByDay(today: string): Map<string, DayActivityEntry[]> {
-  const names = new Map(
-    AppDB.list<Worker>("workers").map(({ id, name }) => [String(id), name || String(id)]),
-  );
+  const names = new Map(AppDB.list("workers").map(({ id, name }) => [String(id), name || String(id)]));
   const days = new Map<string, Map<string, DayActivityEntry>>();
   const on = (day: string, job: CalendarJob): DayActivityEntry => {
     const entries = days.get(day) ?? new Map<string, DayActivityEntry>();
     days.set(day, entries);
-    const id = String(job.id);
+    const id = job.id;
     const known = entries.get(id);
     if (known) return known;
     const entry = { job, id, scheduled: false, inProgress: false, done: false, worklog: false, workers: [] };

@@ -1,6 +1,5 @@
 import { html, nothing, render } from "lit-html";
 import { formatDate, formatLongDate, todayLocal } from "../../common/jalali.ts";
-import { amountOf } from "../../common/money.ts";
 import { published } from "../../common/publish.ts";
 import type { Customer, Job } from "../../common/records.ts";
 import { displayCustomer, formatMoney } from "../../core/jobs/record.ts";
@@ -70,7 +69,7 @@ const jobRow = (job: Job, href: string, facts: unknown[]) => html`
     <small>${facts.map((fact, i) => [i ? " · " : "", fact])}</small></a>`;
 
 function upcomingFacts(job: Job): unknown[] {
-  const amount = amountOf(job.amount);
+  const amount = job.amount ?? 0;
   const sum = amount ? html`<span class="amount">${formatMoney(amount)}</span>` : null;
   const price = job.contractPrice ? "طبق قرارداد" : sum;
   const facts = [`👤 ${displayCustomer(job)}`, `📅 ${shortDate(jobDay(job))}`, statusLabel(job.status)];

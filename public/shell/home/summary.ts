@@ -1,5 +1,5 @@
 import { addDays } from "../../common/jalali.ts";
-import { amountOf, TOLERANCE } from "../../common/money.ts";
+import { TOLERANCE } from "../../common/money.ts";
 import { compare, newestFirst } from "../../common/order.ts";
 import { own } from "../../common/own.ts";
 import type { Customer, Invoice, Job } from "../../common/records.ts";
@@ -29,7 +29,7 @@ const STATUS_LABELS: Record<string, string> = {
 export const statusLabel = (status: string | undefined): string =>
   own(STATUS_LABELS, status ?? "") ?? status ?? "";
 
-export const jobs = (): Job[] => AppDB.list<Job>("jobs");
+export const jobs = (): Job[] => AppDB.list("jobs");
 
 export const hasStatus = (job: Job, ...statuses: string[]): boolean => statuses.includes(job.status ?? "");
 
@@ -52,14 +52,14 @@ export function greeting(hour: number): string {
 }
 
 /** Invoices that still await money, by what the ledger holds for them. */
-export const openInvoices = (): Invoice[] => AppDB.list<Invoice>("savedInvoices").filter(isOpen);
+export const openInvoices = (): Invoice[] => AppDB.list("savedInvoices").filter(isOpen);
 
 function isOpen(invoice: Invoice): boolean {
-  const total = amountOf(invoice.total);
+  const total = invoice.total ?? 0;
   if (total <= 0) return false;
   const stored = {
-    paid: amountOf(invoice.paidAmount),
-    discount: amountOf(invoice.settledDiscount),
+    paid: invoice.paidAmount ?? 0,
+    discount: invoice.settledDiscount ?? 0,
   };
   const { paid, discount } = invoice.customerId
     ? attempt(() => Accounting.paidOnInvoice(invoice), stored)
@@ -101,7 +101,7 @@ export interface Balance {
 
 /** The largest open accounts. */
 export const topBalances = (netOf: (customer: Customer) => number): Balance[] =>
-  AppDB.list<Customer>("customers")
+  AppDB.list("customers")
     .map((customer) => ({ customer, net: attempt(() => netOf(customer), 0) }))
     .filter(({ net }) => net)
     .sort((a, b) => Math.abs(b.net) - Math.abs(a.net))

@@ -14,6 +14,12 @@ export interface DashTool {
   face?: string;
 }
 
+declare module "../../core/stored-keys.ts" {
+  interface StoredLists {
+    dashToolboxCustom: DashTool;
+  }
+}
+
 const tool = (id: string, page: string, label: string, icon: string, face: string): DashTool => ({
   id,
   href: `${page}.html`,
@@ -49,11 +55,11 @@ publish("DashToolboxDefaultIds", DashToolboxDefaultIds);
 
 /** The tools to show, in order. A catalogue tool whose page this build lacks is left out. */
 export function chosenTools(): DashTool[] {
-  const chosen = AppDB.list<string>("dashToolboxIds");
+  const chosen = AppDB.list("dashToolboxIds");
   const tools = new Map(
     DashToolboxCatalog.filter(({ href }) => isShipped(href)).map((entry) => [entry.id, entry]),
   );
-  for (const own of AppDB.list<DashTool | null>("dashToolboxCustom")) {
+  for (const own of AppDB.list("dashToolboxCustom")) {
     if (own?.id && own.href) tools.set(own.id, own);
   }
   return (chosen.length ? chosen : DashToolboxDefaultIds).flatMap((id) => tools.get(id) ?? []);

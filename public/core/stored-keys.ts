@@ -1,0 +1,74 @@
+import type {
+  AttendanceRecord,
+  CatalogFolder,
+  Customer,
+  CustomerBonus,
+  Invoice,
+  InvoiceDraftRow,
+  ItemComment,
+  Job,
+  LedgerEntry,
+  Payment,
+  PriceTip,
+  Profile,
+  Worker,
+} from "../common/records.ts";
+import type { InvoiceSettings } from "./invoices/settings.ts";
+import type { TrashEntry } from "./trash/entries.ts";
+
+/**
+ * What is stored under each key. A new key gets its line here first; a key of one screen's own is declared beside that
+ * screen (`declare module`). Small texts (`common/texts.ts`) need none.
+ */
+
+/** Keys that hold a list of records. */
+export interface StoredLists {
+  customers: Customer;
+  jobs: Job;
+  savedInvoices: Invoice;
+  payments: Payment;
+  ledger: LedgerEntry;
+  customerBonuses: CustomerBonus;
+  workers: Worker;
+  appTrash: TrashEntry;
+  /** The official price catalogue, and the user's own. */
+  categories: CatalogFolder;
+  userCategories: CatalogFolder;
+  /** Lines on their way to the next invoice. */
+  invoice: InvoiceDraftRow;
+  invoiceDraftItems: InvoiceDraftRow;
+  invoiceTitles: string;
+  invoiceUnits: string;
+  dashToolboxIds: string;
+  [attendance: `workerAttendance_${string}`]: AttendanceRecord;
+}
+
+/** Keys that hold one value, which is null until it was stored. */
+export interface StoredValues {
+  myProfile: Profile;
+  /** A user's own marks on the official list, by kind and id. */
+  userOfficialFavorites: Record<string, boolean>;
+  invoiceSettings: Partial<InvoiceSettings>;
+  /** By the key of a catalogue item. */
+  itemComments: Record<string, ItemComment[]>;
+  priceTips: Record<string, PriceTip[]>;
+  pendingInvoiceItem: InvoiceDraftRow;
+  ledgerVersion: number | string;
+  pelmaro_perms_asked: number;
+  pelmaro_loc_asked: number;
+  pelmaro_folders_ok: number;
+}
+
+export type ListKey = keyof StoredLists;
+export type ValueKey = keyof StoredValues;
+
+export type Stored<K extends ListKey | ValueKey> = K extends ListKey
+  ? StoredLists[K][]
+  : K extends ValueKey
+    ? StoredValues[K]
+    : never;
+
+/** Lists whose records are found by their id. */
+export type RecordKey = {
+  [K in ListKey]: StoredLists[K] extends { id: string } ? K : never;
+}[ListKey];
