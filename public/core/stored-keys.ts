@@ -1,3 +1,4 @@
+import type { Json } from "../common/json.ts";
 import type {
   AttendanceRecord,
   CatalogFolder,
@@ -14,6 +15,8 @@ import type {
   Worker,
 } from "../common/records.ts";
 import type { InvoiceSettings } from "./invoices/settings.ts";
+import type { BlockedUser } from "./social/blocked.ts";
+import type { FriendEntry, FriendRequest } from "./social/friends.ts";
 import type { TrashEntry } from "./trash/entries.ts";
 
 /**
@@ -40,6 +43,12 @@ export interface StoredLists {
   invoiceTitles: string;
   invoiceUnits: string;
   dashToolboxIds: string;
+  appFriends: FriendEntry;
+  friendRequestsOut: FriendRequest;
+  friendRequestsIn: FriendRequest;
+  /** Older entries are the bare id. */
+  blockedUsers: BlockedUser | string;
+  portfolio: Json;
   [attendance: `workerAttendance_${string}`]: AttendanceRecord;
 }
 

@@ -1,6 +1,5 @@
 import { isObject } from "../../common/json.ts";
 import { isSafeKey, own } from "../../common/own.ts";
-import type { Profile } from "../../common/records.ts";
 import { getText, setText } from "../../common/texts.ts";
 import { AppDB } from "../db.ts";
 
@@ -71,7 +70,7 @@ export function trackScore(gameId: string, points: number): boolean {
   return writeObject(RECORDS, { ...records, high: { ...records.high, [gameId]: points } });
 }
 
-const profile = () => AppDB.get<(Profile & { userId?: string }) | null>("myProfile");
+const profile = () => AppDB.get("myProfile");
 export const playerId = (): string => String(profile()?.userId || getText("deviceUserId") || "local");
 export const playerName = (): string => profile()?.displayName || profile()?.name || "بازیکن";
 

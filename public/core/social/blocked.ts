@@ -11,7 +11,7 @@ export interface BlockedUser {
 
 const KEY = "blockedUsers";
 
-const stored = () => AppDB.list(KEY) as (BlockedUser | string)[];
+const stored = () => AppDB.list(KEY);
 const idOf = (entry: BlockedUser | string) => idText(isObject(entry) ? entry.id : entry);
 
 /** A person may be known by several ids: one that is blocked is enough. */

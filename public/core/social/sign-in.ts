@@ -36,7 +36,7 @@ export const continueAsGuest = (): boolean => changeProfile({ loggedIn: false, s
 
 /** What the user posted, liked and wrote under the device's id before he had an account stays his own. */
 function handOverPosts(from: string, to: string): void {
-  const posts = AppDB.list("portfolio") as Json[];
+  const posts = AppDB.list("portfolio");
   const handed = posts.map((post) => (isObject(post) ? handedOver(post, from, to) : post));
   if (JSON.stringify(handed) !== JSON.stringify(posts)) AppDB.setSync("portfolio", handed);
 }
