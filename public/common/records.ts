@@ -303,7 +303,7 @@ export interface AttendanceRecord extends Presence {
 /** Money between the shop and a worker: a bonus or a penalty, or more. */
 export interface WorkerMoney {
   id: string;
-  amount: Amount;
+  amount: number;
   note?: string;
   date: string;
   /** The record's row in the ledger. */

@@ -13,11 +13,13 @@ import type {
   PriceTip,
   Profile,
   Worker,
+  WorkerPayment,
 } from "../common/records.ts";
 import type { InvoiceSettings } from "./invoices/settings.ts";
 import type { BlockedUser } from "./social/blocked.ts";
 import type { FriendEntry, FriendRequest } from "./social/friends.ts";
 import type { TrashEntry } from "./trash/entries.ts";
+import type { WorkSettings } from "./workers/work-settings.ts";
 
 /**
  * What is stored under each key. A new key gets its line here first; a key of one screen's own is declared beside that
@@ -49,7 +51,11 @@ export interface StoredLists {
   /** Older entries are the bare id. */
   blockedUsers: BlockedUser | string;
   portfolio: Json;
-  [attendance: `workerAttendance_${string}`]: AttendanceRecord;
+  /** What each worker worked and was paid, by the worker's id. */
+  [days: `workerAttendance_${string}`]: AttendanceRecord;
+  [payments: `workerPayments_${string}`]: WorkerPayment;
+  [bonuses: `workerBonuses_${string}`]: WorkerPayment;
+  [penalties: `workerPenalties_${string}`]: WorkerPayment;
 }
 
 /** Keys that hold one value, which is null until it was stored. */
@@ -62,6 +68,7 @@ export interface StoredValues {
   itemComments: Record<string, ItemComment[]>;
   priceTips: Record<string, PriceTip[]>;
   pendingInvoiceItem: InvoiceDraftRow;
+  workSettings: WorkSettings;
   ledgerVersion: number | string;
   pelmaro_perms_asked: number;
   pelmaro_loc_asked: number;

@@ -40,7 +40,7 @@ const CASES: Case[] = [
   { name: "nothing worked", pay: {}, days: [], wages: [0, 0, 0, 0] },
   {
     name: "by the day: a half and a short day, which the report takes for a whole one",
-    pay: { wage: "1,000,000" },
+    pay: { wage: 1_000_000 },
     days: [full, half, hours(4)],
     wages: [2_000_000, 2_000_000, 2_000_000, 2_500_000],
   },

@@ -86,7 +86,7 @@ export const daysWithFixedPay = (
   amount: number,
 ): AttendanceRecord[] =>
   records.map((record) => {
-    if (!sameId(record.jobId, jobId)) return record;
+    if (record.jobId !== jobId) return record;
     const { amount: _, ...rest } = record;
     return amount > 0 ? { ...rest, amount, fixedForJob: true } : { ...rest, fixedForJob: false };
   });

@@ -148,7 +148,7 @@ function change(workerId: string, step: (...records: Records) => Records): boole
     const before = AppDB.list("jobs");
     const [days, jobs] = step(loadWorkerAttendance(workerId), before);
     return (
-      AppDB.setQuiet(WORKER_KEYS.attendance + workerId, newestDaysFirst(days)) &&
+      AppDB.setQuiet(`${WORKER_KEYS.attendance}${workerId}`, newestDaysFirst(days)) &&
       (jobs.every((job, i) => job === before[i]) || AppDB.setQuiet("jobs", jobs))
     );
   });

@@ -16,10 +16,10 @@ const KINDS = {
 } as const;
 
 export const loadMoney = (kind: MoneyKind, workerId: string): WorkerPayment[] =>
-  AppDB.list(WORKER_KEYS[kind] + workerId);
+  AppDB.list(`${WORKER_KEYS[kind]}${workerId}`);
 
 const save = (kind: MoneyKind, workerId: string, records: WorkerMoney[]): boolean =>
-  AppDB.setSync(WORKER_KEYS[kind] + workerId, records);
+  AppDB.setSync(`${WORKER_KEYS[kind]}${workerId}`, records);
 
 export type PaymentEntry = Pick<WorkerPayment, "date" | "receipt"> & { amount: number; note: string };
 

@@ -9,7 +9,7 @@ export interface WorkSettings {
 }
 
 export function workSettings(): WorkSettings {
-  const stored = AppDB.get("workSettings") ?? {};
+  const stored: Partial<WorkSettings> = AppDB.get("workSettings") ?? {};
   const hours = Number(stored.standardDayHours);
   return {
     standardDayHours: hours >= 1 ? hours : 8,
