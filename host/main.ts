@@ -1,8 +1,11 @@
 /** `npm start`: builds and serves. `--watch` builds anew on change, `--no-bridge` leaves the phone's bridge out. */
 import { watch } from "node:fs";
+import { join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { parseArgs } from "node:util";
 import { build } from "../scripts/build.ts";
+import { startRelay } from "../server/relay/relay.ts";
+import { signingKey } from "./accounts/routes.ts";
 import { startHost } from "./server.ts";
 
 const path = (name: string) => fileURLToPath(new URL(`../${name}`, import.meta.url));
@@ -15,20 +18,37 @@ const { values } = parseArgs({
 });
 const variant = process.env.PELMARO_VARIANT === "admin" ? "admin" : "user";
 
-await build({ variant });
-const start = (port: number) =>
+const data = path("server-data");
+
+/** On the port, or on any free one when another program has it. */
+const onPort = <T>(port: number, start: (port: number) => Promise<T>): Promise<T> =>
+  start(port).catch((error) => {
+    if (error.code !== "EADDRINUSE") throw error;
+    return start(0);
+  });
+
+const relay = await onPort(8081, (port) =>
+  startRelay({
+    port,
+    key: signingKey(data),
+    file: join(data, "chat-data.json"),
+    // room for the largest file that the application sends this way
+    maxMessage: 1_000_000,
+    historyLength: 1000,
+  }),
+);
+const buildDesk = () => build({ variant, chatWsUrl: `ws://127.0.0.1:${relay.port}` });
+await buildDesk();
+const host = await onPort(Number(values.port), (port) =>
   startHost({
     web: path("dist"),
     files: path("phone-files"),
-    data: path("server-data"),
+    data,
     bridge: !values["no-bridge"],
     port,
     offlineCopy: !values.watch,
-  });
-const host = await start(Number(values.port)).catch((error) => {
-  if (error.code !== "EADDRINUSE") throw error;
-  return start(0);
-});
+  }),
+);
 console.log(`پلمارو: ${host.address}`);
 
 if (values.watch) {
@@ -37,7 +57,7 @@ if (values.watch) {
     clearTimeout(waiting);
     waiting = setTimeout(async () => {
       try {
-        await build({ variant });
+        await buildDesk();
         console.log("built anew");
       } catch {
         // the bundler has shown what is wrong; the next change builds again

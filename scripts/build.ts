@@ -14,10 +14,13 @@ export interface BuildChoice {
   /** Where the web folder is written. */
   out?: string;
   variant?: "user" | "admin";
+  /** The chat relay that the application connects to while its user has named none. */
+  chatWsUrl?: string;
 }
 
 /** Writes the whole web folder, flat: each page with its script and style, and the shared files. */
-export async function build({ out = join(root, "dist"), variant = "user" }: BuildChoice = {}): Promise<void> {
+export async function build(choice: BuildChoice = {}): Promise<void> {
+  const { out = join(root, "dist"), variant = "user", chatWsUrl = "" } = choice;
   const shipped = Object.keys(PAGES).filter((name) => existsSync(entryOf(name)));
   const version = JSON.parse(await readFile(join(root, "package.json"), "utf8")).version;
   const options: BuildOptions = {
@@ -30,6 +33,7 @@ export async function build({ out = join(root, "dist"), variant = "user" }: Buil
     outdir: out,
     define: {
       __SERVER__: JSON.stringify(process.env.PELMARO_SERVER ?? ""),
+      __CHAT_WS_URL__: JSON.stringify(chatWsUrl),
       __SHIPPED__: JSON.stringify(shipped),
       __VARIANT__: JSON.stringify(variant),
       __VERSION__: JSON.stringify(version),

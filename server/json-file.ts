@@ -13,15 +13,22 @@ export function readJsonFile(path: string): unknown {
   try {
     return JSON.parse(text);
   } catch {
-    const aside = `${path}.unreadable-${Date.now()}`;
-    renameSync(path, aside);
-    console.error(`${path} could not be read; it is kept as ${aside}`);
+    setAside(path);
     return undefined;
   }
 }
 
-export function writeJsonFile(path: string, value: unknown): void {
+export function setAside(path: string): void {
+  const aside = `${path}.unreadable-${Date.now()}`;
+  renameSync(path, aside);
+  console.error(`${path} could not be read; it is kept as ${aside}`);
+}
+
+export const writeJsonFile = (path: string, value: unknown): void => replaceFile(path, JSON.stringify(value));
+
+/** The new text takes the old one's place at once, or not at all. */
+export function replaceFile(path: string, text: string): void {
   mkdirSync(dirname(path), { recursive: true });
-  writeFileSync(`${path}.tmp`, JSON.stringify(value), { mode: 0o600 });
+  writeFileSync(`${path}.tmp`, text, { mode: 0o600 });
   renameSync(`${path}.tmp`, path);
 }

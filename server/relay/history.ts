@@ -1,0 +1,164 @@
+import {
+  closeSync,
+  existsSync,
+  fstatSync,
+  ftruncateSync,
+  openSync,
+  readFileSync,
+  statSync,
+  writeSync,
+} from "node:fs";
+import { isObject } from "../../public/common/json.ts";
+import { replaceFile, setAside } from "../json-file.ts";
+
+/** A message as it is kept, forwarded and replayed. */
+export interface StoredMessage {
+  type: "msg";
+  id: string;
+  from: string;
+  fromName: string;
+  fromAvatar: string;
+  to: string;
+  msgType: string;
+  text: string;
+  sticker: string;
+  fileName: string;
+  fileData: string;
+  fileMime: string;
+  fileSize: number;
+  lat?: unknown;
+  lng?: unknown;
+  locLabel: string;
+  duration: number;
+  at: unknown;
+  deletedForAll?: true;
+  /** Its text is no longer the first one. */
+  edited?: true;
+}
+
+/** The latest messages, in memory and in a file. Each change is in the file when its call returns, or the call throws. */
+export interface History {
+  readonly messages: readonly StoredMessage[];
+  add(message: StoredMessage): void;
+  /** Puts other values into a stored message. */
+  change(message: StoredMessage, values: Partial<StoredMessage>): void;
+}
+
+const START = '"messages":[';
+const END = "\n]}";
+/** Blanks that the file may hold beside its messages before it is written anew. */
+const SPARE_BYTES = 65_536;
+
+/**
+ * The file is one JSON object whose `messages` stand on a line each. A new message is written over the end, and the
+ * oldest is blanked out where it stands, so that a message costs the same however long the history is. Now and then,
+ * and for every other change, the file is written whole beside the old one and takes its place.
+ */
+export function openHistory(file: string, limit: number): History {
+  const { messages, others } = load(file);
+  messages.splice(0, messages.length - limit);
+  /** How many bytes each message's line takes. */
+  let sizes: number[] = [];
+  /** Where the first message that counts begins. */
+  let first = 0;
+  /** The file as it was left; another file, or another size, means that somebody else has been at it. */
+  let left = { ino: -1, size: -1 };
+
+  const writeWhole = (kept: StoredMessage[]) => {
+    const lines = kept.map((message) => `\n${JSON.stringify(message)}`);
+    const start = JSON.stringify(others).slice(0, -1) + (Object.keys(others).length ? "," : "") + START;
+    replaceFile(file, start + lines.join(",") + END);
+    sizes = lines.map((line) => Buffer.byteLength(line));
+    first = Buffer.byteLength(start);
+    left = statSync(file);
+  };
+
+  /** False when the file is not as it was left, or holds more blanks than messages. */
+  const writeAtEnd = (message: StoredMessage): boolean => {
+    if (!sizes.length || first > left.size - first + SPARE_BYTES || !existsSync(file)) return false;
+    const fd = openSync(file, "r+");
+    try {
+      const { ino, size } = fstatSync(fd);
+      if (ino !== left.ino || size !== left.size) return false;
+      const line = `\n${JSON.stringify(message)}`;
+      const end = size - END.length;
+      try {
+        writeAll(fd, `,${line}${END}`, end);
+      } catch (error) {
+        // the old end fits again where it stood
+        writeAll(fd, END, end);
+        ftruncateSync(fd, size);
+        throw error;
+      }
+      sizes.push(Buffer.byteLength(line));
+      if (sizes.length > limit) blankOldest(fd);
+      left = fstatSync(fd);
+      return true;
+    } finally {
+      closeSync(fd);
+    }
+  };
+
+  const blankOldest = (fd: number) => {
+    const size = sizes.shift()! + ",".length;
+    writeAll(fd, " ".repeat(size), first);
+    first += size;
+  };
+
+  return {
+    messages,
+    add(message) {
+      if (!writeAtEnd(message)) writeWhole([...messages, message].slice(-limit));
+      messages.push(message);
+      if (messages.length > limit) messages.shift();
+    },
+    change(message, values) {
+      const changed = { ...message, ...values };
+      writeWhole(messages.map((other) => (other === message ? changed : other)));
+      Object.assign(message, values);
+    },
+  };
+}
+
+function writeAll(fd: number, text: string, position: number): void {
+  const bytes = Buffer.from(text);
+  for (let done = 0; done < bytes.length; ) {
+    done += writeSync(fd, bytes, done, bytes.length - done, position + done);
+  }
+}
+
+interface Content {
+  messages: StoredMessage[];
+  /** What else the file holds; it is written back unchanged. */
+  others: Record<string, unknown>;
+}
+
+function load(file: string): Content {
+  if (!existsSync(file)) return { messages: [], others: {} };
+  const text = readFileSync(file, "utf8");
+  const content = parse(text);
+  if (content) return content;
+  setAside(file);
+  return readableLines(text);
+}
+
+function parse(text: string): Content | null {
+  try {
+    const content: unknown = JSON.parse(text);
+    if (!isObject(content) || Array.isArray(content)) return null;
+    const { messages = [], ...others } = content;
+    return Array.isArray(messages) ? { messages: messages.filter(isMessage), others } : null;
+  } catch {
+    return null;
+  }
+}
+
+/** What a machine that stopped in the middle of a write has left. */
+function readableLines(text: string): Content {
+  const [start = "", ...lines] = text.split("\n");
+  const messages = lines.flatMap((line) => parse(`{${START}${line.replace(/,$/, "")}]}`)?.messages ?? []);
+  return { messages, others: parse(`${start}]}`)?.others ?? {} };
+}
+
+/** The relay wrote them itself; only what cannot be a message at all is left out. */
+const isMessage = (value: unknown): value is StoredMessage => isObject(value) && !Array.isArray(value);

@@ -1,0 +1,187 @@
+import type { AddressInfo } from "node:net";
+import { type RawData, WebSocket, WebSocketServer } from "ws";
+import { isObject, type Json } from "../../public/common/json.ts";
+import { readToken } from "../tokens.ts";
+import { MAX_TEXT, type Sender, storedMessage, textOf, WITHDRAWN } from "./frames.ts";
+import { openHistory } from "./history.ts";
+
+export interface RelayChoice {
+  /** 0 takes any free port. */
+  port: number;
+  /** The key that the account server signs session tokens with. */
+  key: string;
+  /** The history file. */
+  file: string;
+  /** Largest incoming message, in bytes. */
+  maxMessage: number;
+  /** How many messages are kept. */
+  historyLength: number;
+}
+
+export interface Relay {
+  port: number;
+  close(): Promise<void>;
+}
+
+export const ALL_INTERFACES = "0.0.0.0";
+const MAX_FILE = 5_000_000;
+const REPLAYED = 100;
+/** The library closes a connection that sends more than its own limit; up to there the sender gets an answer. */
+const ANSWERED_BYTES = 2 ** 20;
+const PRESENCE_MS_EACH = 5;
+
+interface Registration extends Sender {
+  socket: WebSocket;
+}
+
+/** Passes chat messages between signed-in people, keeps the latest, and tells everyone who is there. */
+export async function startRelay(choice: RelayChoice): Promise<Relay> {
+  const { port, key, file, maxMessage, historyLength } = choice;
+  if (!key.trim()) throw new Error("PELMARO_JWT_SECRET is empty: set it to the account server's signing key");
+  const history = openHistory(file, historyLength);
+  const people = new Map<string, Registration>();
+  const presence = presenceOf(people);
+
+  const accept = (socket: WebSocket) => {
+    /** Whom the latest hello has made of this connection; undefined again once a newer one has replaced it. */
+    let identity = "";
+    const registered = () => {
+      const person = people.get(identity);
+      return person?.socket === socket ? person : undefined;
+    };
+    const leave = () => {
+      if (!registered()) return;
+      people.delete(identity);
+      presence.changed();
+    };
+
+    const handle = (data: RawData) => {
+      if (sizeOf(data) > maxMessage) return refuse(socket, "message too large");
+      let frame: unknown;
+      try {
+        frame = JSON.parse(data.toString());
+      } catch {
+        return refuse(socket, "invalid message");
+      }
+      if (!isObject(frame) || typeof frame.type !== "string") return;
+      if (frame.type === "hello") return hello(frame);
+      const sender = registered();
+      if (!sender) return refuse(socket, "hello first");
+      if (frame.type === "ping") send(socket, { type: "pong" });
+      else if (frame.type === "msg") pass(frame, sender);
+      else if (frame.type === "delete" || frame.type === "edit") amend(frame, sender);
+    };
+
+    const hello = (frame: Json) => {
+      const id = textOf(readToken(frame.token, key)?.sub);
+      if (!id) {
+        refuse(socket, "unauthorized");
+        return socket.close(1008, "unauthorized");
+      }
+      const claimed = textOf(frame.userId);
+      if (claimed && claimed !== id) return socket.close(1008, "identity mismatch");
+      if (identity !== id) leave();
+      const older = people.get(id)?.socket;
+      identity = id;
+      people.set(id, { id, name: textOf(frame.name, 100) || id, avatar: textOf(frame.avatar, 500), socket });
+      if (older !== socket) older?.close(4000, "replaced");
+      send(socket, { type: "welcome", userId: id });
+      const own = history.messages.filter(({ from, to }) => from === id || to === id);
+      for (const message of own.slice(-REPLAYED)) send(socket, message);
+      presence.changed();
+    };
+
+    socket.on("message", (data) => {
+      try {
+        handle(data);
+      } catch (error) {
+        console.error("A chat message could not be handled:", error);
+        refuse(socket, "message not handled");
+      }
+    });
+    socket.on("close", leave);
+    // the close that follows does what is to be done
+    socket.on("error", () => {});
+  };
+
+  const pass = (frame: Json, sender: Registration) => {
+    const message = storedMessage(frame, sender);
+    if (!message.to) return refuse(sender.socket, "recipient required");
+    if (message.fileData.length > Math.min(maxMessage, MAX_FILE)) {
+      return refuse(sender.socket, "file payload too large");
+    }
+    history.add(message);
+    send(sender.socket, { type: "ack", id: message.id });
+    send(people.get(message.to)?.socket, message);
+  };
+
+  /** Withdraws or edits one of the sender's own messages. */
+  const amend = (frame: Json, sender: Registration) => {
+    const id = textOf(frame.id);
+    const to = textOf(frame.to);
+    const message = history.messages.find((message) => message.id === id && message.from === sender.id);
+    if (!to || !id || !message) return;
+    const forwarded = JSON.stringify({ ...frame, id, from: sender.id });
+    if (frame.type === "delete") history.change(message, WITHDRAWN);
+    else if (message.deletedForAll) return;
+    else history.change(message, { text: textOf(frame.text, MAX_TEXT), edited: true });
+    send(people.get(to)?.socket, forwarded);
+  };
+
+  const server = new WebSocketServer({
+    host: ALL_INTERFACES,
+    port,
+    maxPayload: maxMessage + ANSWERED_BYTES,
+  });
+  server.on("connection", accept);
+  await new Promise<void>((resolve, reject) => {
+    server.once("listening", resolve);
+    server.once("error", reject);
+  });
+  return {
+    port: (server.address() as AddressInfo).port,
+    close: () =>
+      new Promise((resolve) => {
+        presence.stop();
+        server.close(() => resolve());
+        for (const socket of server.clients) socket.terminate();
+      }),
+  };
+}
+
+/**
+ * The list grows with the people on it and goes to all of them. So the more there are, the longer the next one waits
+ * for further changes; among a few it goes out at once.
+ */
+function presenceOf(people: ReadonlyMap<string, Registration>) {
+  let waiting: NodeJS.Timeout | undefined;
+  let changed = false;
+  const tell = () => {
+    changed = false;
+    const users = Array.from(people.values(), ({ id, name }) => ({ id, name, online: true }));
+    const frame = JSON.stringify({ type: "presence", users });
+    for (const { socket } of people.values()) send(socket, frame);
+    waiting = setTimeout(() => {
+      waiting = undefined;
+      if (changed) tell();
+    }, people.size * PRESENCE_MS_EACH);
+  };
+  return {
+    changed() {
+      changed = true;
+      if (!waiting) tell();
+    },
+    stop: () => clearTimeout(waiting),
+  };
+}
+
+const refuse = (socket: WebSocket, message: string) => send(socket, { type: "error", message });
+
+/** A frame for a connection that is not open is dropped. */
+function send(socket: WebSocket | undefined, frame: object | string): void {
+  if (socket?.readyState !== WebSocket.OPEN) return;
+  socket.send(typeof frame === "string" ? frame : JSON.stringify(frame));
+}
+
+const sizeOf = (data: RawData): number =>
+  Array.isArray(data) ? data.reduce((sum, part) => sum + part.length, 0) : data.byteLength;

@@ -1,0 +1,309 @@
+import assert from "node:assert/strict";
+import { spawnSync } from "node:child_process";
+import { mkdtempSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join as path } from "node:path";
+import { after, afterEach, test } from "node:test";
+import { type Relay, startRelay } from "../../server/relay/relay.ts";
+import { signToken } from "../../server/tokens.ts";
+import { connect, type Frame, join, KEY, tokenOf } from "./relay-people.ts";
+
+const folder = mkdtempSync(path(tmpdir(), "relay-"));
+let file = "";
+let files = 0;
+const running: Relay[] = [];
+
+/** On a history file of its own, unless the test goes on with the one before. */
+async function start({ maxMessage = 2000, historyLength = 1000, sameFile = false } = {}): Promise<number> {
+  if (!sameFile) file = path(folder, `history-${++files}.json`);
+  const relay = await startRelay({ port: 0, key: KEY, file, maxMessage, historyLength });
+  running.push(relay);
+  return relay.port;
+}
+const stop = async () => {
+  for (const relay of running.splice(0)) await relay.close();
+};
+afterEach(stop);
+after(() => rmSync(folder, { recursive: true }));
+
+const history = () => JSON.parse(readFileSync(file, "utf8"));
+const ids = (frames: Frame[]) => frames.filter(({ type }) => type === "msg").map(({ id }) => id);
+
+test("a message reaches the other person as it is stored, and the sender gets its ack", async () => {
+  const port = await start();
+  const ali = await join(port, "ali", { avatar: "https://a.example/1.jpg" });
+  const sara = await join(port, "sara");
+  ali.send({
+    type: "msg",
+    id: 7,
+    to: "sara",
+    text: "سلام",
+    lat: 0,
+    fileSize: "12",
+    at: "2026-01-01T00:00:00Z",
+  });
+  assert.deepEqual(await ali.take({ type: "ack" }), { type: "ack", id: "7" });
+  const received = await sara.take({ type: "msg" });
+  assert.deepEqual(received, {
+    type: "msg",
+    id: "7",
+    from: "ali",
+    fromName: "name of ali",
+    fromAvatar: "https://a.example/1.jpg",
+    to: "sara",
+    msgType: "text",
+    text: "سلام",
+    sticker: "",
+    fileName: "",
+    fileData: "",
+    fileMime: "",
+    fileSize: 12,
+    lat: 0,
+    locLabel: "",
+    duration: 0,
+    at: "2026-01-01T00:00:00Z",
+  });
+  assert.deepEqual(history().messages, [received]);
+
+  ali.send({ type: "msg", to: "sara" });
+  const { id } = await ali.take({ type: "ack" });
+  assert.match(id, /^[\da-f]{8}-[\da-f]{4}-4/);
+  assert.ok(Date.parse((await sara.take({ id })).at));
+});
+
+test("only a live token of the account server lets somebody in", async () => {
+  const port = await start();
+  const [header, payload] = tokenOf("ali").split(".");
+  const refused: unknown[] = [
+    undefined,
+    7,
+    { split: 1 },
+    "",
+    `${header}.${payload}`,
+    `${header}.${payload}.${"é".repeat(43)}`,
+    signToken({ sub: "ali", exp: 1e12 }, "another key"),
+    tokenOf("ali", Date.now() / 1000 - 1),
+    tokenOf("ali", "9999999999"),
+    tokenOf("ali", null),
+    tokenOf(""),
+    tokenOf(undefined),
+  ];
+  for (const token of refused) {
+    const guest = await connect(port);
+    guest.send({ type: "hello", token });
+    assert.equal((await guest.take({ type: "error" })).message, "unauthorized", String(token));
+    assert.deepEqual(await guest.closed, { code: 1008, reason: "unauthorized" });
+  }
+  const other = await connect(port);
+  other.send({ type: "hello", userId: "sara", token: tokenOf("ali") });
+  other.send({ type: "msg", to: "sara" });
+  assert.deepEqual(await other.closed, { code: 1008, reason: "identity mismatch" });
+  const nameless = await connect(port);
+  nameless.send({ type: "hello", token: tokenOf("ali") });
+  await nameless.take({ type: "welcome", userId: "ali" });
+  assert.deepEqual((await nameless.take({ type: "presence" })).users, [
+    { id: "ali", name: "ali", online: true },
+  ]);
+});
+
+test("frames of any shape are answered or dropped, and nobody's connection suffers", async () => {
+  const port = await start();
+  const sara = await join(port, "sara");
+  const ali = await connect(port);
+  const deep = `${"[".repeat(900)}${"]".repeat(900)}`;
+  const cases: [frame: unknown, error?: string][] = [
+    [{ type: "ping" }, "hello first"],
+    ["{", "invalid message"],
+    ["null"],
+    ["[]"],
+    ['"hello"'],
+    [{ type: 5 }],
+    [{ type: "hello", name: { toString: 1 }, avatar: [[]], token: tokenOf("ali") }],
+    [{ type: "nothing" }],
+    [{ type: "msg", text: "to nobody" }, "recipient required"],
+    [{ type: "msg", to: { toString: null }, text: "to nobody" }, "recipient required"],
+    [{ type: "msg", to: "sara", text: "x".repeat(2000) }, "message too large"],
+    [{ type: "delete" }],
+    [{ type: "edit", id: ["x"], to: {} }],
+    [{ type: "msg", id: "odd", to: "sara", text: { a: 1 }, fileSize: {}, duration: [[]], at: { at: 1 } }],
+    [`{"type":"msg","id":"deep","to":"sara","lat":${deep}}`],
+    [{ type: "msg", id: "__proto__", to: "__proto__", text: ["a", "b"] }],
+  ];
+  for (const [frame, error] of cases) {
+    ali.send(frame);
+    if (error) assert.equal((await ali.take({ type: "error" })).message, error);
+  }
+  ali.send({ type: "ping" });
+  await ali.take({ type: "pong" });
+  assert.deepEqual(
+    ali.frames.filter(({ type }) => type === "error"),
+    [],
+  );
+  assert.equal((await sara.take({ id: "odd" })).text, "[object Object]");
+  await sara.take({ id: "deep" });
+  // a frame beyond the library's own limit, and one that is no text, cost their sender the connection and no other
+  const rude = await connect(port);
+  rude.socket.on("error", () => {});
+  rude.send("x".repeat(3_000_000));
+  assert.equal((await rude.closed).code, 1009);
+  sara.send({ type: "ping" });
+  await sara.take({ type: "pong" });
+});
+
+test("a newer connection replaces the older one in silence; leaving is told to everyone left", async () => {
+  const port = await start();
+  const users = async (who: { take(values: Frame): Promise<Frame> }, count: number) => {
+    for (;;) {
+      const { users } = await who.take({ type: "presence" });
+      if (users.length === count) return users.map(({ id }: Frame) => id);
+    }
+  };
+  const ali = await join(port, "ali");
+  const sara = await join(port, "sara");
+  assert.deepEqual(await users(ali, 2), ["ali", "sara"]);
+  const again = await join(port, "ali");
+  assert.deepEqual(await ali.closed, { code: 4000, reason: "replaced" });
+  assert.deepEqual(await users(again, 2), ["ali", "sara"]);
+  // one connection that signs in as somebody else leaves nobody behind
+  again.send({ type: "hello", token: tokenOf("reza") });
+  await again.take({ type: "welcome", userId: "reza" });
+  sara.socket.close();
+  assert.deepEqual(await users(again, 1), ["reza"]);
+});
+
+test("who was away gets the latest hundred messages, withdrawn ones without their content", async () => {
+  let port = await start();
+  const ali = await join(port, "ali");
+  for (let n = 0; n < 102; n++) ali.send({ type: "msg", id: `m${n}`, to: "sara", text: `text ${n}` });
+  ali.send({ type: "msg", id: "other", to: "reza", text: "not hers" });
+  const content = {
+    text: "secret",
+    sticker: "🔥",
+    fileData: "secret",
+    fileName: "secret",
+    locLabel: "secret",
+  };
+  ali.send({ type: "msg", id: "gone", to: "sara", ...content, lat: 35.7, lng: 51.4 });
+  ali.send({ type: "delete", id: "gone", to: "sara", scope: "all" });
+  ali.send({ type: "edit", id: "gone", to: "sara", text: "secret" });
+  ali.send({ type: "edit", id: "m101", to: "sara", text: "x".repeat(20_001) });
+  ali.send({ type: "edit", id: "m100", to: "sara", text: "better" });
+  ali.send({ type: "ping" });
+  await ali.take({ type: "pong" });
+  await stop();
+
+  port = await start({ sameFile: true });
+  const sara = await join(port, "sara");
+  await sara.take({ type: "presence" });
+  assert.deepEqual(ids(sara.frames), [...Array.from({ length: 99 }, (_, n) => `m${n + 3}`), "gone"]);
+  const gone = await sara.take({ id: "gone" });
+  assert.equal(gone.deletedForAll, true);
+  assert.doesNotMatch(JSON.stringify(gone), /secret|🔥|35\.7|51\.4/);
+  const { text, edited } = await sara.take({ id: "m100" });
+  assert.deepEqual({ text, edited }, { text: "better", edited: true });
+});
+
+test("only the sender changes a message, and the other side is told with his name", async () => {
+  const port = await start({ maxMessage: 50_000 });
+  const [ali, sara] = [await join(port, "ali"), await join(port, "sara")];
+  ali.send({ type: "msg", id: "m", to: "sara", text: "mine" });
+  await sara.take({ id: "m" });
+  for (const type of ["delete", "edit"]) sara.send({ type, id: "m", to: "ali", text: "hers", scope: "all" });
+  sara.send({ type: "ping" });
+  await sara.take({ type: "pong" });
+  assert.equal(history().messages[0].text, "mine");
+  const text = "x".repeat(20_001);
+  ali.send({ type: "edit", id: "m", to: "sara", text, at: "now", from: "somebody" });
+  assert.deepEqual(await sara.take({ type: "edit" }), {
+    type: "edit",
+    id: "m",
+    to: "sara",
+    text,
+    at: "now",
+    from: "ali",
+  });
+  assert.equal(history().messages[0].text.length, 20_000);
+  ali.send({ type: "delete", id: "m", to: "sara", scope: "all" });
+  assert.equal((await sara.take({ type: "delete" })).from, "ali");
+  assert.deepEqual(ids(ali.frames), []);
+});
+
+test("the file holds the latest messages after every one of them, and stays in proportion", async () => {
+  const port = await start({ historyLength: 3 });
+  const ali = await join(port, "ali");
+  for (let n = 0; n < 400; n++) {
+    ali.send({ type: "msg", id: `پیام ${n}`, to: "sara", text: "x".repeat(n) });
+    await ali.take({ type: "ack" });
+    const { messages } = history();
+    assert.deepEqual(
+      ids(messages),
+      [n - 2, n - 1, n].filter((n) => n >= 0).map((n) => `پیام ${n}`),
+    );
+  }
+  assert.ok(readFileSync(file).length < 70_000);
+});
+
+test("a history that cannot be read is set aside, and what is whole in it goes on", async () => {
+  let port = await start();
+  const ali = await join(port, "ali");
+  for (const id of ["a", "b"]) ali.send({ type: "msg", id, to: "sara" });
+  await ali.take({ type: "ack", id: "b" });
+  await stop();
+  const torn = readFileSync(file, "utf8").slice(0, -20);
+  for (const [text, left] of [
+    [torn, ["a"]],
+    ["not json", []],
+    ['{"messages":5}', []],
+    ["[1]", []],
+  ] as const) {
+    writeFileSync(file, text);
+    port = await start({ sameFile: true });
+    const sara = await join(port, "sara");
+    sara.send({ type: "msg", id: "new", to: "ali" });
+    await sara.take({ type: "ack" });
+    assert.deepEqual(ids(history().messages), [...left, "new"]);
+    await stop();
+    const aside = readdirSync(folder)
+      .map((name) => path(folder, name))
+      .filter((name) => name.startsWith(`${file}.`));
+    assert.ok(
+      aside.some((name) => readFileSync(name, "utf8") === text),
+      text,
+    );
+  }
+  writeFileSync(file, '{"messages":[null,{"id":"old","to":"sara"}],"kept":{"a":1}}');
+  port = await start({ sameFile: true });
+  const sara = await join(port, "sara");
+  await sara.take({ id: "old" });
+  sara.send({ type: "msg", id: "new", to: "ali" });
+  await sara.take({ type: "ack" });
+  assert.deepEqual(history().kept, { a: 1 });
+});
+
+test("a message that cannot be written is neither acknowledged nor passed on", async () => {
+  const port = await start();
+  const [ali, sara] = [await join(port, "ali"), await join(port, "sara")];
+  const send = async (id: string, answer: string) => {
+    ali.send({ type: "msg", id, to: "sara" });
+    await ali.take({ type: answer });
+  };
+  await send("first", "ack");
+  renameSync(folder, `${folder}-gone`);
+  writeFileSync(folder, "in the way");
+  await send("lost", "error");
+  rmSync(folder);
+  renameSync(`${folder}-gone`, folder);
+  await send("last", "ack");
+  await sara.take({ id: "last" });
+  assert.deepEqual(ids(sara.frames), ["first"]);
+  assert.deepEqual(ids(history().messages), ["first", "last"]);
+});
+
+test("without a key it does not start, and says which setting is missing", () => {
+  const { status, stderr } = spawnSync(process.execPath, ["--import", "tsx", "server/chat-server.ts"], {
+    env: { ...process.env, PELMARO_JWT_SECRET: "", CHAT_PORT: "1" },
+    encoding: "utf8",
+  });
+  assert.equal(status, 1);
+  assert.match(stderr, /PELMARO_JWT_SECRET/);
+});
