@@ -61,6 +61,27 @@ test("every layout prints the amounts that lead to the sum to pay, whatever the 
   assert.match(print(sample, settings), /مالیات ۲۷۰ تومان کسر رند ۷۰ تومان قابل پرداخت ۲٬۹۰۰ تومان/);
 });
 
+test("the other layouts show each line's own sum and end with the sum to pay", () => {
+  const cases: [template: string, wanted: RegExp][] = [
+    [
+      "a4_modern",
+      /^ ?فاکتور .* ۳ متر ۱٬۰۰۵ ۲٬۷۱۳ تخفیف: ۳۱۵ تومان مالیات: ۲۷۰ تومان قابل پرداخت: ۲٬۹۷۰ تومان/,
+    ],
+    ["a4_border", /شماره: 14-2 .* ۱٬۰۰۵ تومان ۲٬۷۱۳ تومان قابل پرداخت: ۲٬۹۷۰ تومان/],
+    ["a4_compact", /#14-2 تاریخ: 1404\/03\/11 \| خریدار: رضا \| تسویه نشده/],
+    ["a5_simple", /خریدار: رضا — 0912-1 .* ۲٬۷۱۳ تومان قابل پرداخت/],
+    ["a5_shop", /# شرح تعداد مبلغ ۱ کابل &lt;b&gt; ۳ متر ۲٬۷۱۳ تومان قابل/],
+    ["a5_card", /کابل &lt;b&gt; ۳ متر × ۱٬۰۰۵ تومان ۲٬۷۱۳ تومان/],
+    [
+      "thermal58",
+      /فیش شماره: 14-2 .* ۱\. کابل &lt;b&gt; ۳ متر × ۱٬۰۰۵ ۲٬۷۱۳ قابل پرداخت ۲٬۹۷۰ تومان .* مهر و امضا سپاس \*\*\* $/,
+    ],
+    ["thermal_min", /^ ?پلمارو تاریخ: .* ۲٬۹۷۰ تومان پرداخت: کارت: 6037 \*\*\* $/],
+  ];
+  for (const [template, wanted] of cases) assert.match(print(bill, { template, payCard: "6037" }), wanted);
+  assert.equal(InvoiceTemplates.paperOf({ template: "thermal_min" }), "80mm");
+});
+
 test("a classic record is printed with its own date and currency; blocks that are off or empty are left out", () => {
   const classic: Invoice = {
     ...bill,

@@ -37,12 +37,12 @@ test("a long invoice lies on sheets: each row once, the sums on the last, printe
     qty: 1,
     discount: 0,
   }));
-  for (const template of ["simple", "shop", "official"]) {
+  for (const template of ["simple", "official", "a5_card"]) {
     const { page, context } = await start("invoice_view", [bill("7", { items, total: 80_000 })], {
       store: { viewInvoiceId: "7", invoiceSettings: { template } },
     });
     const rows = await page
-      .locator(".a4-page .inv-items tbody:first-of-type td:nth-child(2)")
+      .locator(".a4-page .inv-items :is(tbody:first-of-type td:nth-child(2), .inv-block > b)")
       .allTextContents();
     assert.deepEqual(
       rows.map((name) => Number(name.split(" ")[1])),

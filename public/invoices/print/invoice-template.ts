@@ -2,10 +2,22 @@ import { publish } from "../../common/publish.ts";
 import type { Invoice } from "../../common/records.ts";
 import { loadSettings, resolvePayInfo } from "../../core/invoices/settings.ts";
 import type { PrintSettings } from "./facts.ts";
-import { type Layout, official, shop, simple } from "./layouts.ts";
+import { official, shop, simple } from "./layouts.ts";
 import { escapeText } from "./markup.ts";
+import {
+  renderA4Border,
+  renderA4Compact,
+  renderA4Modern,
+  renderA5Card,
+  renderA5Shop,
+  renderA5Simple,
+  renderThermal58,
+  renderThermal80,
+  renderThermalMin,
+} from "./modern-layouts.ts";
 import { type Paper, paperNamed } from "./papers.ts";
-import { documentStyle, INVOICE_STYLE } from "./print-style.ts";
+import type { Layout } from "./pieces.ts";
+import { documentStyle, INVOICE_STYLE, pageStyle } from "./print-style.ts";
 
 /** The print templates: an invoice and the settings in, the HTML of the printed invoice out. */
 
@@ -17,18 +29,26 @@ export interface Template {
   group: "A4" | "A5" | "thermal";
 }
 
-const LAYOUTS: (Template & { layout: Layout })[] = [
-  { id: "simple", name: "ساده A4", desc: "جدول کلاسیک", paper: "A4", group: "A4", layout: simple },
-  { id: "shop", name: "مغازه A4", desc: "فروش روزمره", paper: "A4", group: "A4", layout: shop },
-  {
-    id: "official",
-    name: "رسمی A4",
-    desc: "صورتحساب کالا و خدمات",
-    paper: "A4",
-    group: "A4",
-    layout: official,
-  },
+/** In the order in which they are offered. */
+const LAYOUTS = [
+  template("simple", "ساده A4", "جدول کلاسیک", "A4", simple),
+  template("shop", "مغازه A4", "فروش روزمره", "A4", shop),
+  template("official", "رسمی A4", "صورتحساب کالا و خدمات", "A4", official),
+  template("a4_modern", "مدرن A4", "هدر رنگی شیک", "A4", renderA4Modern),
+  template("a4_border", "قابدار A4", "کادر دوتایی رسمی", "A4", renderA4Border),
+  template("a4_compact", "فشرده A4", "فونت کوچکتر، پرردیف", "A4", renderA4Compact),
+  template("a5_simple", "ساده A5", "نیمصفحه جمعوجور", "A5", renderA5Simple),
+  template("a5_shop", "مغازه A5", "فروشگاه نیمصفحه", "A5", renderA5Shop),
+  template("a5_card", "کارت A5", "فاکتور کارتی کوتاه", "A5", renderA5Card),
+  template("thermal80", "فیش ۸۰mm", "پرینتر حرارتی عریض", "80mm", renderThermal80),
+  template("thermal58", "فیش ۵۸mm", "پرینتر حرارتی باریک", "58mm", renderThermal58),
+  template("thermal_min", "فیش مینیمال", "فقط ضروریها ۸۰mm", "80mm", renderThermalMin),
 ];
+
+function template(id: string, name: string, desc: string, paper: Paper["name"], layout: Layout) {
+  const group: Template["group"] = paper === "A4" || paper === "A5" ? paper : "thermal";
+  return { id, name, desc, paper, group, layout };
+}
 
 /** Ids of older records; the others among them are drawn as the first template. */
 const RENAMED: Record<string, string> = { formal: "official" };
@@ -47,15 +67,23 @@ function render(invoice: Invoice, settings: PrintSettings = loadSettings()): str
 const paperOf = ({ template }: PrintSettings = loadSettings()): Paper["name"] =>
   LAYOUTS.find(({ id }) => id === template)?.paper ?? "A4";
 
-/** A whole document around printed invoices, for the printer of the phone or a window of its own. */
-export function buildPrintDocument(invoiceHtml: string, title = "فاکتور", paper = "A4"): string {
+/**
+ * A whole document around printed invoices, for the printer of the phone or a window of its own. A receipt's page is
+ * cut to its `length` in pixels.
+ */
+export function buildPrintDocument(
+  invoiceHtml: string,
+  title = "فاکتور",
+  paper = "A4",
+  length?: number,
+): string {
   return `<!doctype html>
 <html lang="fa" dir="rtl">
 <head>
 <meta charset="utf-8">
 <meta name="viewport" content="width=device-width, initial-scale=1">
 <title>${escapeText(title.replaceAll("<", ""))}</title>
-<style>${INVOICE_STYLE}${documentStyle(paperNamed(paper))}</style>
+<style>${INVOICE_STYLE}${pageStyle(paperNamed(paper), length)}${documentStyle(paperNamed(paper))}</style>
 </head>
 <body>${invoiceHtml}</body>
 </html>`;
@@ -81,6 +109,11 @@ function printA4(invoiceHtml: string, title?: string, paper: string = paperOf())
   target.document.write(content);
   target.document.close();
   setTimeout(() => {
+    const { scrollHeight } = target.document.body;
+    target.document.head.insertAdjacentHTML(
+      "beforeend",
+      `<style>${pageStyle(paperNamed(paper), scrollHeight)}</style>`,
+    );
     target.focus();
     target.print();
     if (frame) setTimeout(() => frame.remove(), FRAME_LEFT_MS);

@@ -14,7 +14,7 @@ import { closeSheet } from "../../ui/sheets.ts";
 import { buyer } from "./facts.ts";
 import { buildPrintDocument, InvoiceTemplates } from "./invoice-template.ts";
 import { linkedJobLabel, openJobLink, unlinkJob } from "./job-link.ts";
-import { fitToScreen, printedPages, showPages } from "./paper-pages.ts";
+import { fitToScreen, lengthOf, printedPages, showPages } from "./paper-pages.ts";
 import { paperNamed } from "./papers.ts";
 import { payInvoice } from "./pay.ts";
 import { exportTitle, shareInvoiceText } from "./share-text.ts";
@@ -106,7 +106,8 @@ function openExportSheet(): void {
 function printInvoice(): void {
   if (!inv) return;
   const title = exportTitle(inv);
-  NativeIO.printHtml(title, buildPrintDocument(printedPages(doc()), title, InvoiceTemplates.paperOf()));
+  const paper = InvoiceTemplates.paperOf();
+  NativeIO.printHtml(title, buildPrintDocument(printedPages(doc()), title, paper, lengthOf(doc())));
 }
 
 function openMoreSheet(): void {

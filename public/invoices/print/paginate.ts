@@ -9,10 +9,11 @@ const SLACK = 6;
 
 /** Cuts an invoice that is laid out on the page into copies no higher than `room` pixels. */
 export function paginate(box: HTMLElement, room: number): HTMLElement[] {
-  const body = box.querySelector<HTMLTableElement>(".inv-items")?.tBodies[0];
-  if (!body || box.offsetHeight <= room) return [box];
+  const shared = rowsIn(box);
+  if (!shared || box.offsetHeight <= room) return [box];
 
-  const rows = [...body.rows];
+  keepColumns(box);
+  const rows = [...shared.children];
   const heights = rows.map((row) => row.getBoundingClientRect().height);
   const free = (copy: HTMLElement) => {
     box.after(copy);
@@ -30,11 +31,25 @@ export function paginate(box: HTMLElement, room: number): HTMLElement[] {
   });
 }
 
-function copyWith(box: HTMLElement, rows: HTMLTableRowElement[], last: boolean): HTMLElement {
+/** What holds the rows: the first body of a table, or a plain block. */
+function rowsIn(box: HTMLElement): Element | null {
+  const items = box.querySelector(".inv-items");
+  return items instanceof HTMLTableElement ? (items.tBodies[0] ?? null) : items;
+}
+
+/** The columns are as wide as the whole invoice needs them, on every page. */
+function keepColumns(box: HTMLElement): void {
+  const table = box.querySelector<HTMLTableElement>("table.inv-items");
+  const widths = [...(table?.tHead?.rows[0]?.cells ?? [])].map((cell) => cell.offsetWidth);
+  table?.querySelectorAll("col").forEach((column, i) => {
+    column.style.width = `${widths[i]}px`;
+  });
+  if (table) table.style.tableLayout = "fixed";
+}
+
+function copyWith(box: HTMLElement, rows: Element[], last: boolean): HTMLElement {
   const copy = box.cloneNode(true) as HTMLElement;
-  copy
-    .querySelector<HTMLTableElement>(".inv-items")!
-    .tBodies[0]!.replaceChildren(...rows.map((row) => row.cloneNode(true)));
+  rowsIn(copy)!.replaceChildren(...rows.map((row) => row.cloneNode(true)));
   if (!last) for (const block of copy.querySelectorAll(LAST_PAGE)) block.remove();
   return copy;
 }

@@ -60,6 +60,10 @@ export function fitToScreen(doc: HTMLElement): void {
   frame.style.height = `${Math.ceil(box.offsetHeight * scale)}px`;
 }
 
+/** The height of an invoice that lies on one sheet, in pixels at full size. */
+export const lengthOf = (doc: HTMLElement): number =>
+  doc.querySelector<HTMLElement>(".a4-page-inner")?.offsetHeight ?? 0;
+
 /** What goes to the printer: the sheets' content, each sheet a block of its own. */
 export const printedPages = (doc: HTMLElement): string =>
   [...doc.querySelectorAll(".a4-page-inner")]

@@ -1,4 +1,5 @@
-import type { Paper } from "./papers.ts";
+import { MODERN_STYLE } from "./modern-style.ts";
+import { type Paper, PIXELS_PER_MM } from "./papers.ts";
 
 /**
  * The look of a printed invoice. It stands in the application's pages as well as in documents of its own, so every rule
@@ -17,7 +18,9 @@ export const INVOICE_STYLE = `
 .invoice-box thead { display: table-header-group; }
 .invoice-box tr, .inv-keep, .inv-totals, .inv-sign, .inv-pay { break-inside: avoid; }
 .inv-header { break-after: avoid; }
-.inv-items { table-layout: fixed; }
+/* long words give way to long amounts */
+.inv-items td { overflow-wrap: anywhere; }
+.inv-items th { white-space: nowrap; }
 .invoice-box .inv-mid { text-align: center; }
 .invoice-box .inv-amount { text-align: left; white-space: nowrap; }
 .inv-title { color: #0f172a; font-size: 20px; font-weight: 800; }
@@ -56,9 +59,8 @@ export const INVOICE_STYLE = `
 .inv-grid :is(td, th) { border: 1px solid #475569; }
 .inv-grid th { background: #e5e7eb; text-align: center; }
 .inv-grid .inv-payable td { background: #e5e7eb; font-weight: 800; }
-.invoice-box.shop { padding: 12px; border: 1px solid #475569; font-size: 13px; }
+.invoice-box.shop { border: 1px solid #475569; font-size: 13px; }
 .shop .inv-title { font-size: 18px; }
-.shop th { padding-inline: 2px; white-space: nowrap; }
 
 .invoice-box.official { font-size: 12px; }
 .official .inv-title { font-size: 16px; text-align: center; }
@@ -74,20 +76,27 @@ export const INVOICE_STYLE = `
 .inv-bank { margin-top: 8px; padding: 6px 8px; border: 1px solid #475569; }
 .official .inv-footer { font-size: 11px; }
 
+${MODERN_STYLE}
 /* a printer cuts off the half of a frame that lies on the edge of its area */
 .a4-page .invoice-box { max-width: none; margin: 0 1px; }
-.a4-page .invoice-box:not(.shop) { padding: 0; }
+.a4-page .invoice-box:not(.inv-framed) { padding: 0; }
 @media print { .no-print { display: none !important; } }
 `;
 
+/** The size of the printed page; of a receipt, that it is as long as its content, given in pixels. */
+export function pageStyle({ name, kind, width, margin }: Paper, content = 0): string {
+  const length = Math.ceil(content / PIXELS_PER_MM + 2 * margin) + 1;
+  const size = kind !== "thermal" ? `${name} portrait` : content ? `${width}mm ${length}mm` : "auto";
+  return `@page { size: ${size}; margin: ${margin}mm; }`;
+}
+
 /** What a document that holds nothing but invoices needs besides. */
-export const documentStyle = ({ name, kind, width, margin }: Paper): string => `
-@page { size: ${kind === "thermal" ? `${width}mm auto` : `${name} portrait`}; margin: ${margin}mm; }
+export const documentStyle = ({ kind, width }: Paper): string => `
 html, body { margin: 0; padding: 0; background: #fff; }
 .a4-page + .a4-page { break-before: page; }
 @media print {
   .invoice-box { width: ${kind === "thermal" ? `${width - 4}mm` : "auto"}; max-width: none; }
-  .invoice-box:not(.shop) { padding: 0; }
+  .invoice-box:not(.inv-framed) { padding: 0; }
 }
 @media screen {
   body { padding: 12px; background: #e5e7eb; }
