@@ -1,6 +1,7 @@
 import { randomInt, randomUUID } from "node:crypto";
 import { appendFileSync, existsSync, mkdirSync, readdirSync, readFileSync, rmSync } from "node:fs";
 import { join } from "node:path";
+import { COLLECTIONS } from "../../public/common/team-collections.ts";
 import { readJsonFile, writeJsonFile } from "../../server/json-file.ts";
 import { Refusal, textOf } from "./refusal.ts";
 
@@ -104,13 +105,14 @@ export function openTeams(folder: string) {
       return { inviteCode: team.inviteCode };
     },
 
-    /** The collections that changed since an earlier pull, each whole. */
+    /** The collections that changed since an earlier pull, each whole; without one all of them, empty ones too. */
     pull(userId: string, teamId: string, since: string) {
       const { collections, changed } = teamOf(teamId, userId);
       const last = Date.parse(since) || 0;
       const news = collections.filter((collection) => collection.changed > last);
+      const empty = last || !changed ? [] : COLLECTIONS.map((name) => [name, []]);
       return {
-        collections: Object.fromEntries(news.map(({ name, records }) => [name, records])),
+        collections: Object.fromEntries([...empty, ...news.map(({ name, records }) => [name, records])]),
         serverTime: new Date(changed).toISOString(),
       };
     },

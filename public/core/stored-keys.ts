@@ -51,6 +51,9 @@ export interface StoredLists {
   /** Older entries are the bare id. */
   blockedUsers: BlockedUser | string;
   portfolio: Json;
+  /** Of the second record layer; the screens keep attendance by worker, and no expenses. */
+  attendance: Json;
+  expenses: Json;
   /** What each worker worked and was paid, by the worker's id. */
   [days: `workerAttendance_${string}`]: AttendanceRecord;
   [payments: `workerPayments_${string}`]: WorkerPayment;

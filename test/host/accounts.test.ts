@@ -108,7 +108,8 @@ test("the members of a workshop read what any of them wrote, and nobody else doe
   await write("upsert", "a", { id: "a", title: "کابل" });
   await write("upsert", "b", { id: "b" });
   const first = await pull();
-  assert.deepEqual(first.collections, { jobs: [{ id: "a", title: "کابل" }, { id: "b" }] });
+  assert.deepEqual(first.collections.jobs, [{ id: "a", title: "کابل" }, { id: "b" }]);
+  assert.deepEqual(first.collections.customers, [], "nobody has any");
   assert.deepEqual((await pull(first.serverTime)).collections, {}, "nothing new");
   await write("upsert", "a", { id: "a", title: "کلید" }, worker);
   await write("delete", "b", null, worker);
@@ -123,5 +124,5 @@ test("the members of a workshop read what any of them wrote, and nobody else doe
   assert.equal((await ask("teams/join", { code: inviteCode }, stranger)).status, 404);
 
   ask = await start();
-  assert.deepEqual((await pull()).collections, second.collections, "after a restart");
+  assert.deepEqual((await pull()).collections.jobs, second.collections.jobs, "after a restart");
 });

@@ -1,0 +1,12 @@
+/** The record lists that a workshop's members share, each under its key in the store. */
+export const COLLECTIONS = [
+  "customers",
+  "jobs",
+  "savedInvoices",
+  "payments",
+  "ledger",
+  "workers",
+  "attendance",
+  "expenses",
+] as const;
+export type Collection = (typeof COLLECTIONS)[number];

@@ -1,0 +1,224 @@
+import { idText } from "../common/ids.ts";
+import { isObject, type Json } from "../common/json.ts";
+import { COLLECTIONS, type Collection } from "../common/team-collections.ts";
+import { AppDB } from "../core/db.ts";
+import { migrateIfNeeded } from "../core/ledger/migration.ts";
+import { getSession } from "../core/social/session.ts";
+import {
+  afterPull,
+  type Change,
+  changesSince,
+  fromTeam,
+  type Marks,
+  marksOf,
+} from "../core/social/team-records.ts";
+import { ALL_WORKER_KEYS } from "../core/trash/entries.ts";
+import { replaceStore, storedText } from "../core/whole-store.ts";
+import { SELF_WORKER_ID } from "../core/workers/self.ts";
+import { PelmaroMedia } from "../media/media-store.ts";
+
+/**
+ * The exchange of records between the phone and a workshop. A pull first sends what changed on the phone, then puts
+ * the workshop's collections in the place of its own: nothing that only this phone holds goes.
+ */
+
+export interface PullAnswer {
+  collections?: unknown;
+  serverTime?: unknown;
+}
+
+/** The ways to the server; `since` is empty for all that the workshop has. */
+export interface TeamServer {
+  send(collection: Collection, change: Change): Promise<unknown>;
+  pull(since: string): Promise<PullAnswer>;
+}
+
+/** What was last exchanged, and with which workshop. */
+export interface Exchanged {
+  teamId: string;
+  marks: Partial<Record<Collection, Marks>>;
+}
+
+/** The phone's records as they were before a workshop's took their place. */
+export interface FormerState {
+  mediaId: string;
+  at: string;
+}
+
+declare module "../core/stored-keys.ts" {
+  interface StoredLists {
+    pelmaro_team_former: FormerState;
+  }
+  interface StoredValues {
+    pelmaro_team_exchanged: Exchanged;
+    /** By the workshop's id. */
+    pelmaro_team_sync_meta: Record<string, { lastPull: string; at: string }>;
+  }
+}
+
+const TIMES = "pelmaro_team_sync_meta";
+const EXCHANGED = "pelmaro_team_exchanged";
+const FORMER = "pelmaro_team_former";
+/** What belongs together when a state is kept or brought back. */
+const STATE_KEYS = [...COLLECTIONS, "ledgerVersion"] as const;
+const MOST_ROUNDS = 3;
+
+const account = (): string => idText(getSession()?.user?.id);
+
+const rows = (collection: Collection): Json[] => (AppDB.list(collection) as unknown[]).filter(isObject);
+
+/** The records as texts, to tell whether they changed while a request was on its way. */
+const presentState = (): (string | null)[] => STATE_KEYS.map(storedText);
+
+const sameState = (before: (string | null)[]): boolean =>
+  presentState().every((text, i) => text === before[i]);
+
+function exchangedWith(teamId: string): Exchanged["marks"] | null {
+  const exchanged = AppDB.get(EXCHANGED);
+  return exchanged?.teamId === teamId ? exchanged.marks : null;
+}
+
+/** False until the user has uploaded to a workshop or pulled it himself: until then nothing happens by the clock. */
+export const hasExchanged = (teamId: string): boolean => exchangedWith(teamId) !== null;
+
+/** Sends all records of the phone; answers how many. */
+export async function upload(teamId: string, server: TeamServer): Promise<number> {
+  migrateIfNeeded();
+  return sendChanges(teamId, server, Object.fromEntries(COLLECTIONS.map((collection) => [collection, {}])));
+}
+
+/**
+ * Reads all collections, then sends what differs from the marks. What the server took is noted even when it refuses a
+ * later record: the next exchange goes on from there.
+ */
+async function sendChanges(teamId: string, server: TeamServer, marks: Exchanged["marks"]): Promise<number> {
+  const changes = COLLECTIONS.flatMap((collection) => {
+    const known = marks[collection];
+    if (!known) return [];
+    // a collection that is gone or unreadable says nothing of records that it lacks
+    const whole = storedText(collection) !== null && !AppDB.unreadable(collection);
+    return changesSince(known, rows(collection), account())
+      .filter(({ type }) => whole || type === "upsert")
+      .map((change) => ({ collection, change }));
+  });
+  const taken = new Map(
+    Object.entries(marks).map(([name, known]) => [name, new Map(Object.entries(known))] as const),
+  );
+  let count = 0;
+  try {
+    for (const { collection, change } of changes) {
+      await server.send(collection, change);
+      count++;
+      if (change.type === "upsert") taken.get(collection)!.set(change.recordId, change.mark);
+      else taken.get(collection)!.delete(change.recordId);
+    }
+  } finally {
+    const noted = [...taken].map(([name, known]) => [name, Object.fromEntries(known)]);
+    AppDB.setQuiet(EXCHANGED, { teamId, marks: Object.fromEntries(noted) });
+  }
+  return count;
+}
+
+/** Brings phone and workshop to the same records. */
+export async function pull(teamId: string, server: TeamServer): Promise<PullAnswer> {
+  let kept = false;
+  for (let round = 0; round < MOST_ROUNDS; round++) {
+    const before = presentState();
+    // another open page may have written them
+    AppDB.invalidate();
+    const marks = exchangedWith(teamId);
+    if (marks) await sendChanges(teamId, server, marks);
+    const answer = await server.pull(marks && isWhole(marks) ? lastPull(teamId) : "");
+    const incoming = collectionsIn(answer);
+    if (incoming.size && !lastPull(teamId) && !kept) {
+      await keepState(before);
+      kept = true;
+    }
+    // what was changed meanwhile goes out first
+    if (!sameState(before)) continue;
+    if (!takeOver(teamId, incoming, answer)) throw new Error("حافظه دستگاه پر است؛ دادهٔ کارگاه ذخیره نشد");
+    return answer;
+  }
+  throw new Error("داده هنگام همگامسازی عوض شد. دوباره بزن.");
+}
+
+/** Whether the phone still has every collection that it took over. */
+const isWhole = (marks: Exchanged["marks"]) => Object.keys(marks).every((key) => storedText(key) !== null);
+
+const times = () => AppDB.get(TIMES, {});
+const lastPull = (teamId: string): string => times()[teamId]?.lastPull ?? "";
+
+function collectionsIn({ collections }: PullAnswer): Map<Collection, Json[]> {
+  const given = isObject(collections) ? collections : {};
+  return new Map(
+    COLLECTIONS.flatMap((collection) => {
+      const list = given[collection];
+      return Array.isArray(list)
+        ? [[collection, list.filter(isObject).map((record) => fromTeam(record, account()))]]
+        : [];
+    }),
+  );
+}
+
+/** Stores all that came, or nothing; only then does the time of the last pull move on. */
+function takeOver(teamId: string, incoming: Map<Collection, Json[]>, { serverTime }: PullAnswer): boolean {
+  const at = new Date().toISOString();
+  const marks = exchangedWith(teamId);
+  const nameless = marks !== null;
+  const own = new Map(COLLECTIONS.map((collection) => [collection, rows(collection)]));
+  return AppDB.atomically(() => {
+    const known = { ...marks };
+    for (const [collection, records] of incoming) {
+      const list = afterPull(collection, records, own.get(collection)!, { worker: hasWorked, nameless });
+      if (!AppDB.setQuiet(collection, list)) return false;
+      // read back as every later page will read it
+      AppDB.invalidate(collection);
+      known[collection] = marksOf(rows(collection).filter(isShared(records)), account());
+    }
+    // a ledger without its version would be built a second time
+    if (incoming.has("ledger") && !AppDB.setQuiet("ledgerVersion", 3)) return false;
+    const pulled = { lastPull: typeof serverTime === "string" && serverTime ? serverTime : at, at };
+    return (
+      AppDB.setQuiet(EXCHANGED, { teamId, marks: known }) &&
+      AppDB.setQuiet(TIMES, { ...times(), [teamId]: pulled })
+    );
+  });
+}
+
+/** The user's own worker stays unknown to the workshop until he is sent to it. */
+const isShared =
+  (incoming: readonly Json[]) =>
+  (record: Json): boolean =>
+    record.id !== SELF_WORKER_ID || incoming.some(({ id }) => id === SELF_WORKER_ID);
+
+/** Whether the phone holds days or pay of a worker, which no workshop could give back. */
+const hasWorked = (id: string): boolean =>
+  ALL_WORKER_KEYS.some((prefix) => !["[]", "{}", "", null].includes(storedText(prefix + id)));
+
+export const formerStates = (): FormerState[] => AppDB.list(FORMER);
+
+/** The key-value store has no room for everything twice: the copy lies in the media database. */
+async function keepState(texts: (string | null)[]): Promise<void> {
+  if (texts.every((text) => text === null || text === "[]")) return;
+  const state = Object.fromEntries(STATE_KEYS.map((key, i) => [key, texts[i]]));
+  const body = new Blob([JSON.stringify(state)], { type: "application/json" });
+  const { id } = await PelmaroMedia.put(body, { kind: "file", name: "before-workshop.json" });
+  const kept = [{ mediaId: id, at: new Date().toISOString() }, ...formerStates()];
+  if (!AppDB.setQuiet(FORMER, kept)) throw new Error("حافظه دستگاه پر است؛ نسخهٔ قبلی داده نگه داشته نشد");
+}
+
+/** Puts a former state back; the present one is kept in its place. Throws, with all as it was, when it has no room. */
+export async function bringBack({ mediaId }: FormerState): Promise<void> {
+  const kept = await PelmaroMedia.get(mediaId);
+  if (!kept) throw new Error("نسخهٔ قبلی داده پیدا نشد");
+  const state: Record<string, string | null> = JSON.parse(await kept.blob.text());
+  await keepState(presentState());
+  const texts = STATE_KEYS.flatMap((key): [string, string][] => (state[key] ? [[key, state[key]]] : []));
+  replaceStore(new Map(texts), (key) => !(STATE_KEYS as readonly string[]).includes(key));
+  AppDB.remove(EXCHANGED);
+  AppDB.setQuiet(
+    FORMER,
+    formerStates().filter((one) => one.mediaId !== mediaId),
+  );
+  await PelmaroMedia.remove(mediaId);
+}

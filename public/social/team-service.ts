@@ -1,0 +1,147 @@
+import { idText } from "../common/ids.ts";
+import { isObject, type Json, parsedObject } from "../common/json.ts";
+import { publish } from "../common/publish.ts";
+import { COLLECTIONS, type Collection } from "../common/team-collections.ts";
+import { getText, setText } from "../common/texts.ts";
+import { PelmaroAuth, refusalOf } from "../core/social/auth-service.ts";
+import { type Change, toTeam } from "../core/social/team-records.ts";
+import * as exchange from "./team-exchange.ts";
+
+/** The shared workshop: who belongs to it, and the exchange of its records. */
+
+export interface Team {
+  id: string;
+  name: string;
+  role?: string;
+  memberCount?: number;
+  inviteCode?: string;
+}
+
+const ACTIVE = "pelmaro_active_team";
+const POLL_MS = 20_000;
+
+async function call(path: string, body?: object): Promise<Json> {
+  const options = body ? { method: "POST", body: JSON.stringify(body) } : { cache: "no-store" as const };
+  const response = await PelmaroAuth.apiFetch(path, options);
+  const answer = parsedObject(await response.text());
+  if (!response.ok) throw new Error(refusalOf(answer, response.status));
+  return answer;
+}
+
+const teamIn = ({ team }: Json): Team => (isObject(team) ? team : {}) as unknown as Team;
+
+const getActiveId = (): string => getText(ACTIVE);
+
+function setActive(id: string): void {
+  if (id) setText(ACTIVE, id);
+  else localStorage.removeItem(ACTIVE);
+}
+
+async function enter(path: string, body: object): Promise<Team> {
+  const team = teamIn(await call(path, body));
+  setActive(idText(team.id));
+  return team;
+}
+
+function activeId(): string {
+  const id = getActiveId();
+  if (!id) throw new Error("NO_ACTIVE_TEAM");
+  return id;
+}
+
+async function send(
+  teamId: string,
+  collection: Collection,
+  { type, recordId, data }: Change,
+): Promise<string> {
+  const id = `op_${Date.now()}_${Math.random().toString(36).slice(2)}`;
+  await call(`team/${encodeURIComponent(teamId)}/sync/operations`, { id, type, collection, recordId, data });
+  return id;
+}
+
+const serverOf = (teamId: string): exchange.TeamServer => ({
+  send: (collection, change) => send(teamId, collection, change),
+  pull: (since) => {
+    const query = since && `?since=${encodeURIComponent(since)}`;
+    return call(`team/${encodeURIComponent(teamId)}/sync/pull${query}`);
+  },
+});
+
+/** The exchange under way; a second one waits for it. */
+let running: Promise<unknown> | null = null;
+
+async function alone<T>(step: () => Promise<T>): Promise<T> {
+  while (running) await running.catch(() => {});
+  const run = step();
+  running = run;
+  try {
+    return await run;
+  } finally {
+    running = null;
+  }
+}
+
+async function pull(teamId = activeId()): Promise<exchange.PullAnswer> {
+  const answer = await alone(() => exchange.pull(teamId, serverOf(teamId)));
+  const detail = { teamId, serverTime: answer.serverTime };
+  window.dispatchEvent(new CustomEvent("pelmaro-team-pulled", { detail }));
+  return answer;
+}
+
+let timer: ReturnType<typeof setInterval> | undefined;
+
+export const PelmaroTeam = {
+  COLLECTIONS,
+  getActiveId,
+  setActive,
+  create: (name: string): Promise<Team> => enter("teams", { name: name || "کارگاه من" }),
+  join: (code: string): Promise<Team> => enter("teams/join", { code: code.trim() }),
+
+  async mine(): Promise<Team[]> {
+    const { items } = await call("teams/mine");
+    return (Array.isArray(items) ? items.filter(isObject) : []) as unknown as Team[];
+  },
+
+  regenInvite: async (teamId: string): Promise<Team> =>
+    teamIn(await call(`teams/${encodeURIComponent(teamId)}/regen-invite`, {})),
+
+  pull,
+
+  /** Sends one record, apart from the exchange of all. */
+  async pushRecord(
+    collection: string,
+    type: string,
+    record: Json | null,
+  ): Promise<{ ok: true; id: string } | { ok: false; reason: string }> {
+    const teamId = getActiveId();
+    if (!teamId) return { ok: false, reason: "NO_ACTIVE_TEAM" };
+    const known = COLLECTIONS.find((one) => one === collection);
+    if (!known) return { ok: false, reason: "BAD_COLLECTION" };
+    const account = idText(PelmaroAuth.getSession()?.user?.id);
+    const data = record && toTeam(record, account);
+    const recordId = idText(data?.id);
+    const kind = type === "delete" ? "delete" : "upsert";
+    if (!recordId && kind !== "delete") return { ok: false, reason: "NO_ID" };
+    return { ok: true, id: await send(teamId, known, { type: kind, recordId, data, mark: "" }) };
+  },
+
+  /** The first upload: every record of the phone. */
+  async seedFromLocal(): Promise<{ ok: true; count: number }> {
+    const teamId = activeId();
+    return { ok: true, count: await alone(() => exchange.upload(teamId, serverOf(teamId))) };
+  },
+
+  startPolling(interval = POLL_MS): void {
+    PelmaroTeam.stopPolling();
+    timer = setInterval(() => {
+      const teamId = getActiveId();
+      if (running || !teamId || !PelmaroAuth.isLoggedIn() || !exchange.hasExchanged(teamId)) return;
+      // the next one may find the server
+      pull(teamId).catch(() => {});
+    }, interval);
+  },
+
+  stopPolling: (): void => clearInterval(timer),
+} as const;
+
+publish("PelmaroTeam", PelmaroTeam);

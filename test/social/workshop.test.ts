@@ -1,0 +1,187 @@
+import assert from "node:assert/strict";
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { after, beforeEach, mock, test } from "node:test";
+import { openTeams, type Teams } from "../../host/accounts/teams.ts";
+import { type MediaRecord, PelmaroMedia } from "../../public/media/media-store.ts";
+import {
+  bringBack,
+  formerStates,
+  hasExchanged,
+  pull,
+  type TeamServer,
+  upload,
+} from "../../public/social/team-exchange.ts";
+import { phone, seed, stored } from "../store.ts";
+
+/** Two phones and the server between them. */
+
+const folder = mkdtempSync(join(tmpdir(), "teams-"));
+after(() => rmSync(folder, { recursive: true, force: true }));
+
+const media = new Map<string, MediaRecord>();
+mock.method(PelmaroMedia, "put", async (blob: Blob) => {
+  const record = { id: `media_${media.size}`, size: 1, mime: "", blob };
+  media.set(record.id, record);
+  return record;
+});
+mock.method(PelmaroMedia, "get", async (id: string) => media.get(id) ?? null);
+mock.method(PelmaroMedia, "remove", async (id: string) => media.delete(id));
+
+let teams: Teams;
+let team: string;
+let current: Phone | undefined;
+
+interface Phone {
+  user: string;
+  texts: Record<string, unknown>;
+}
+
+beforeEach(() => {
+  teams = openTeams(folder);
+  team = teams.create("u_boss", "").id;
+  teams.join("u_ali", teams.mine("u_boss").find(({ id }) => id === team)!.inviteCode);
+  current = undefined;
+});
+
+const phoneOf = (user: string, records: Record<string, unknown>): Phone => ({
+  user,
+  texts: { pelmaro_session: { token: "t", user: { id: user } }, ledgerVersion: 3, ...records },
+});
+
+/** Takes a phone in hand: what the other one holds is put by. */
+function take(next: Phone): TeamServer {
+  if (current) {
+    const keys = Array.from({ length: phone.length }, (_, i) => phone.key(i)!);
+    current.texts = Object.fromEntries(keys.map((key) => [key, phone.getItem(key)!]));
+  }
+  current = next;
+  seed(next.texts);
+  return {
+    send: async (collection, { type, recordId, data }) =>
+      teams.apply(next.user, team, { type, collection, recordId, data }),
+    pull: async (since) => JSON.parse(JSON.stringify(teams.pull(next.user, team, since))),
+  };
+}
+
+const ids = (key: string) => stored<{ id: string }[]>(key).map(({ id }) => id);
+const customer = (id: string, name = id) => ({ id, name, phone: "" });
+
+test("what either phone changes reaches the other, and no change is lost between two pulls", async () => {
+  const boss = phoneOf("u_boss", { customers: [customer("a"), customer("b"), customer("c")] });
+  const ali = phoneOf("u_ali", {});
+  assert.equal(await upload(team, take(boss)), 3);
+  await pull(team, take(ali));
+  assert.deepEqual(ids("customers"), ["a", "b", "c"]);
+
+  // both work on while neither hears of the other
+  phone.setItem("customers", JSON.stringify([customer("new"), customer("a", "اکبر"), customer("b")]));
+  take(boss);
+  phone.setItem("customers", JSON.stringify([customer("a"), customer("b", "بهار"), customer("c")]));
+  await pull(team, take(boss));
+  await pull(team, take(ali));
+  await pull(team, take(boss));
+  const names = () =>
+    stored<any[]>("customers")
+      .map(({ name }) => name)
+      .sort();
+  assert.deepEqual(names(), ["new", "اکبر", "بهار"]);
+  await pull(team, take(ali));
+  assert.deepEqual(names(), ["new", "اکبر", "بهار"]);
+});
+
+test("a record saved while the answer is on its way stays, and is sent", async () => {
+  const boss = phoneOf("u_boss", { customers: [customer("a")] });
+  const server = take(boss);
+  await upload(team, server);
+  let first = true;
+  await pull(team, {
+    ...server,
+    pull: async (since) => {
+      const answer = await server.pull(since);
+      if (first) phone.setItem("customers", JSON.stringify([customer("late"), customer("a")]));
+      first = false;
+      return answer;
+    },
+  });
+  assert.deepEqual(ids("customers").sort(), ["a", "late"]);
+  assert.equal((teams.pull("u_boss", team, "").collections.customers as unknown[]).length, 2);
+});
+
+test("an upload that breaks off is finished by the next exchange", async () => {
+  const server = take(phoneOf("u_boss", { customers: [customer("a"), customer("b"), customer("c")] }));
+  let left = 1;
+  const failing = {
+    ...server,
+    send: (...one: Parameters<TeamServer["send"]>) =>
+      left-- ? server.send(...one) : Promise.reject(new Error("قطع")),
+  };
+  await assert.rejects(upload(team, failing), { message: "قطع" });
+  await pull(team, server);
+  assert.deepEqual(ids("customers"), ["a", "b", "c"]);
+});
+
+test("the first pull keeps what it replaces, and it can be brought back", async () => {
+  await upload(team, take(phoneOf("u_boss", { customers: [customer("boss")], ledger: [{ id: "l" }] })));
+  const own = { customers: [customer("own")], payments: [{ id: "p", customerId: "own", amount: 5 }] };
+  const server = take(phoneOf("u_ali", { ...own, ledgerVersion: "" }));
+  assert.ok(!hasExchanged(team), "nothing is pulled by the clock before");
+  await pull(team, server);
+  assert.deepEqual([ids("customers"), ids("payments"), stored("ledgerVersion")], [["boss"], [], 3]);
+
+  await bringBack(formerStates()[0]!);
+  assert.deepEqual([ids("customers"), ids("payments")], [["own"], ["p"]]);
+  assert.ok(!hasExchanged(team));
+  assert.equal(formerStates().length, 1, "the workshop's state can be brought back in turn");
+});
+
+test("a full store keeps what it had, and the pull counts as not done", async () => {
+  const long = "x".repeat(3000);
+  await upload(team, take(phoneOf("u_boss", { customers: [customer("a", long)], workers: [{ id: "w" }] })));
+  const server = take(phoneOf("u_ali", { customers: [customer("own")] }));
+  phone.limit = phone.size() + 1000;
+  await assert.rejects(pull(team, server), /حافظه/);
+  assert.deepEqual([ids("customers"), stored("pelmaro_team_sync_meta")], [["own"], null]);
+});
+
+test("workers keep their days and pay, and everybody is himself", async () => {
+  const self = { id: "wk_self", name: "رئیس", isSelf: true };
+  const job = { id: "j", title: "", workerIds: ["wk_self"], workerFixedPay: { wk_self: 7 } };
+  await upload(team, take(phoneOf("u_boss", { workers: [self, { id: "w1", name: "کریم" }], jobs: [job] })));
+  const ali = phoneOf("u_ali", {
+    workers: [
+      { id: "wk_self", name: "علی", isSelf: true },
+      { id: "paid", name: "حسن" },
+      { id: "idle", name: "ناصر" },
+    ],
+    workerPayments_paid: [{ id: "p1", amount: 100 }],
+    ledger: [{ id: "l1", type: "wage", workerId: "paid", amount: 100 }],
+  });
+  await pull(team, take(ali));
+  const workers = stored<any[]>("workers");
+  assert.deepEqual(
+    workers.map(({ name, isSelf }) => [name, !!isSelf]),
+    [
+      ["رئیس", false],
+      ["کریم", false],
+      ["علی", true],
+      ["حسن", false],
+    ],
+  );
+  assert.deepEqual(ids("ledger"), ["l1"]);
+  const [shared] = stored<any[]>("jobs");
+  assert.deepEqual([shared.workerIds, shared.workerFixedPay], [[workers[0].id], { [workers[0].id]: 7 }]);
+
+  await pull(team, take(ali)); // his own worker is sent
+  await pull(team, take(current!));
+  const boss = phoneOf("u_boss", {});
+  await pull(team, take(boss));
+  const own = stored<any[]>("workers").filter(({ id }) => id === "wk_self");
+  assert.deepEqual(
+    own.map(({ name }) => name),
+    ["رئیس"],
+  );
+  assert.deepEqual(stored<any[]>("jobs")[0].workerIds, ["wk_self"]);
+  assert.ok(stored<any[]>("workers").some(({ name }) => name === "علی"));
+});
