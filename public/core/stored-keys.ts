@@ -15,6 +15,7 @@ import type {
   Worker,
   WorkerPayment,
 } from "../common/records.ts";
+import type { PortfolioPost } from "./community/posts.ts";
 import type { InvoiceSettings } from "./invoices/settings.ts";
 import type { BlockedUser } from "./social/blocked.ts";
 import type { FriendEntry, FriendRequest } from "./social/friends.ts";
@@ -50,7 +51,9 @@ export interface StoredLists {
   friendRequestsIn: FriendRequest;
   /** Older entries are the bare id. */
   blockedUsers: BlockedUser | string;
-  portfolio: Json;
+  portfolio: PortfolioPost;
+  /** Ids of posts; older entries are objects. */
+  savedPosts: string | { id: string };
   /** Of the second record layer; the screens keep attendance by worker, and no expenses. */
   attendance: Json;
   expenses: Json;

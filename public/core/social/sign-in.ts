@@ -1,5 +1,5 @@
-import { isObject, type Json } from "../../common/json.ts";
 import type { Profile } from "../../common/records.ts";
+import { commentsOf, likesOf, loadPosts, type PortfolioPost, reactorsOf } from "../community/posts.ts";
 import { AppDB } from "../db.ts";
 import { deviceId } from "../role.ts";
 import { changeProfile } from "./profile.ts";
@@ -36,24 +36,22 @@ export const continueAsGuest = (): boolean => changeProfile({ loggedIn: false, s
 
 /** What the user posted, liked and wrote under the device's id before he had an account stays his own. */
 function handOverPosts(from: string, to: string): void {
-  const posts = AppDB.list("portfolio");
-  const handed = posts.map((post) => (isObject(post) ? handedOver(post, from, to) : post));
+  const posts = loadPosts();
+  const handed = posts.map((post) => handedOver(post, from, to));
   if (JSON.stringify(handed) !== JSON.stringify(posts)) AppDB.setSync("portfolio", handed);
 }
 
-function handedOver(post: Json, from: string, to: string): Json {
-  const author = <T>(entry: T): T =>
-    isObject(entry) && entry.authorId === from ? { ...entry, authorId: to } : entry;
-  const viewers = (ids: unknown[]) => [...new Set(ids.map((id) => (id === from ? to : id)))];
-  const { likes, reactions, comments } = post;
+function handedOver(post: PortfolioPost, from: string, to: string): PortfolioPost {
+  const author = <T extends { authorId?: string }>(entry: T): T =>
+    entry.authorId === from ? { ...entry, authorId: to } : entry;
+  const viewers = (ids: string[]) => [...new Set(ids.map((id) => (id === from ? to : id)))];
+  const signs = Object.keys(post.reactions ?? {});
   return {
     ...author(post),
-    ...(Array.isArray(likes) && { likes: viewers(likes) }),
-    ...(Array.isArray(comments) && { comments: comments.map(author) }),
-    ...(isObject(reactions) && {
-      reactions: Object.fromEntries(
-        Object.entries(reactions).map(([sign, ids]) => [sign, Array.isArray(ids) ? viewers(ids) : ids]),
-      ),
+    ...(post.likes && { likes: viewers(likesOf(post)) }),
+    ...(post.comments && { comments: commentsOf(post).map(author) }),
+    ...(post.reactions && {
+      reactions: Object.fromEntries(signs.map((sign) => [sign, viewers(reactorsOf(post, sign))])),
     }),
   };
 }

@@ -1,0 +1,145 @@
+import { newId, sameId } from "../../common/ids.ts";
+import { isObject } from "../../common/json.ts";
+import { own } from "../../common/own.ts";
+import { AppDB } from "../db.ts";
+
+/** Work samples, and what people say of them. Each change is made to the post as it is stored at that moment. */
+
+export interface PostSlide {
+  type?: string;
+  /** What can be shown without the media store: a small picture, or an address on the server. */
+  data?: string;
+  src?: string;
+  url?: string;
+  mediaId?: string | null;
+  name?: string;
+  mime?: string;
+  size?: number;
+  remoteMediaId?: string;
+}
+
+export interface PostComment {
+  id: string;
+  text: string;
+  authorId: string;
+  authorName: string;
+  at: string;
+}
+
+export interface PortfolioPost {
+  id: string;
+  type?: string;
+  data?: string;
+  image?: string;
+  mediaId?: string | null;
+  media?: PostSlide[];
+  slides?: PostSlide[];
+  caption?: string;
+  title?: string;
+  authorId?: string;
+  authorName?: string;
+  authorAvatar?: string;
+  visibility?: "personal" | "private" | "public";
+  privateUsers?: string[];
+  /** Ids of those who like it. */
+  likes?: string[];
+  /** By reaction, the ids of those who chose it; nobody stands under two. */
+  reactions?: Record<string, string[]>;
+  comments?: PostComment[];
+  createdAt?: string;
+  /** It came from another device by a file. */
+  fromCommunity?: boolean;
+  [field: string]: unknown;
+}
+
+/** Who reacts or writes. */
+export interface Author {
+  id: string;
+  name: string;
+}
+
+export const REACTIONS = ["👍", "🔥", "👏", "❤️", "😮", "😂"] as const;
+
+export const loadPosts = (): PortfolioPost[] => AppDB.list("portfolio").filter(isObject);
+
+/** Stores a changed post; null when it is gone or the store refused. */
+export function changePost(
+  id: string,
+  change: (post: PortfolioPost) => Partial<PortfolioPost>,
+): PortfolioPost | null {
+  const posts = loadPosts();
+  const post = posts.find((one) => sameId(one.id, id));
+  if (!post) return null;
+  const changed = { ...post, ...change(post) };
+  const stored = AppDB.setSync(
+    "portfolio",
+    posts.map((one) => (one === post ? changed : one)),
+  );
+  return stored ? changed : null;
+}
+
+const listOf = <T>(value: T[] | undefined): T[] => (Array.isArray(value) ? value : []);
+
+export const likesOf = ({ likes }: PortfolioPost): string[] => listOf(likes);
+export const commentsOf = ({ comments }: PortfolioPost): PostComment[] => listOf(comments).filter(isObject);
+export const reactorsOf = ({ reactions }: PortfolioPost, sign: string): string[] =>
+  listOf(own(reactions, sign));
+
+/** Likes the post, or takes the like back. */
+export const toggleLike = (id: string, viewer: string): PortfolioPost | null =>
+  changePost(id, (post) => {
+    const others = likesOf(post).filter((one) => one !== viewer);
+    return { likes: others.length < likesOf(post).length ? others : [...others, viewer] };
+  });
+
+/** Sets the viewer's one reaction, or takes it back when it is the same again. */
+export const react = (id: string, viewer: string, sign: string): PortfolioPost | null =>
+  changePost(id, (post) => {
+    const chosen = !reactorsOf(post, sign).includes(viewer);
+    const signs = new Set([...Object.keys(post.reactions ?? {}), sign]);
+    const entries = [...signs].map((one): [string, string[]] => {
+      const others = reactorsOf(post, one).filter((reactor) => reactor !== viewer);
+      return [one, chosen && one === sign ? [...others, viewer] : others];
+    });
+    return { reactions: Object.fromEntries(entries.filter(([, reactors]) => reactors.length)) };
+  });
+
+/** Null also for a text without words. */
+export function commentOn(id: string, author: Author, typed: string): PortfolioPost | null {
+  const text = typed.trim();
+  if (!text) return null;
+  return changePost(id, (post) => {
+    const comments = commentsOf(post);
+    const taken = (one: string) => comments.some((comment) => comment.id === one);
+    const comment: PostComment = {
+      id: newId("c", taken),
+      text,
+      authorId: author.id,
+      authorName: author.name,
+      at: new Date().toISOString(),
+    };
+    return { comments: [...comments, comment] };
+  });
+}
+
+/** What can be shown of a post, in its order. */
+export function slidesOf(post: PortfolioPost): PostSlide[] {
+  const shown = ({ data, src, url, mediaId }: PostSlide) => !!(data || src || url || mediaId);
+  const slides = listOf(post.media?.length ? post.media : post.slides).filter(isObject) as PostSlide[];
+  const usable = slides.filter(shown);
+  if (usable.length) return usable;
+  return [
+    { type: "image", data: post.image },
+    { type: post.type || "image", data: post.data, mediaId: post.mediaId },
+  ]
+    .filter(shown)
+    .slice(0, 1);
+}
+
+const savedIds = (): string[] =>
+  AppDB.list("savedPosts").map((entry) => String(isObject(entry) ? entry.id : entry));
+
+export const isSaved = (id: string): boolean => savedIds().includes(String(id));
+
+export const savePost = (id: string): boolean =>
+  isSaved(id) || AppDB.setSync("savedPosts", [id, ...AppDB.list("savedPosts")]);
