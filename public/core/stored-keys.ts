@@ -18,7 +18,10 @@ import type {
 import type { PortfolioPost } from "./community/posts.ts";
 import type { InvoiceSettings } from "./invoices/settings.ts";
 import type { BlockedUser } from "./social/blocked.ts";
+import type { FriendSyncAction } from "./social/friend-queue.ts";
 import type { FriendEntry, FriendRequest } from "./social/friends.ts";
+import type { CommunityUser, PackUser } from "./social/people.ts";
+import type { UserReport } from "./social/reports.ts";
 import type { TrashEntry } from "./trash/entries.ts";
 import type { WorkSettings } from "./workers/work-settings.ts";
 
@@ -53,6 +56,10 @@ export interface StoredLists {
   blockedUsers: BlockedUser | string;
   portfolio: PortfolioPost;
   /** Ids of posts; older entries are objects. */
+  userReports: UserReport;
+  friendSyncQueue: FriendSyncAction;
+  /** Activity files that the administrator took in. */
+  adminUserInbox: { user?: PackUser };
   savedPosts: string | { id: string };
   /** Of the second record layer; the screens keep attendance by worker, and no expenses. */
   attendance: Json;
@@ -67,6 +74,11 @@ export interface StoredLists {
 /** Keys that hold one value, which is null until it was stored. */
 export interface StoredValues {
   myProfile: Profile;
+  /** People whose pages were opened, by id. */
+  communityUsers: Record<string, CommunityUser>;
+  /** Right answers on the board by their author's id, and his name under the id and "__name". */
+  pelmaro_solver_scores: Record<string, number | string>;
+  pelmaroGameLeaderboard: Record<string, { userId?: string; name?: string }[]>;
   /** A user's own marks on the official list, by kind and id. */
   userOfficialFavorites: Record<string, boolean>;
   invoiceSettings: Partial<InvoiceSettings>;

@@ -56,9 +56,9 @@ function distinct(entries: FriendEntry[]): FriendEntry[] {
 export const loadFriends = (): FriendEntry[] => distinct(records(AppDB.list("appFriends")));
 export const saveFriends = (friends: FriendEntry[]): boolean => AppDB.setSync("appFriends", friends);
 
-/** The friend that an id of any kind stands for. */
-export const findFriend = (id: string): FriendEntry | undefined =>
-  loadFriends().find(({ key, id: own, publicId }) => !!id && [key, own, publicId].includes(id));
+/** The friend that one of the ids stands for, of whichever kind it is. */
+export const findFriend = (...ids: (string | undefined)[]): FriendEntry | undefined =>
+  loadFriends().find(({ key, id, publicId }) => ids.some((one) => one && [key, id, publicId].includes(one)));
 
 export const sentRequests = (): FriendRequest[] => records(AppDB.list("friendRequestsOut"));
 export const saveSentRequests = (requests: FriendRequest[]): boolean =>

@@ -1,0 +1,118 @@
+import { messageOf } from "../../common/errors.ts";
+import { newId, takenIn } from "../../common/ids.ts";
+import type { Json } from "../../common/json.ts";
+import { AppDB } from "../db.ts";
+import { type FriendRequest, isPending, saveSentRequests, sentRequests } from "./friends.ts";
+import { idsOf, type Person, personOf, rememberPerson } from "./people.ts";
+import { displayNameOf, myProfile, viewerId } from "./profile.ts";
+import type { UserReport } from "./reports.ts";
+import { sessionToken } from "./session.ts";
+import { PelmaroSocial } from "./social-net.ts";
+
+/**
+ * What the user does about other people, whether or not a server can be reached: it stands on the phone at once and
+ * waits in a queue until it has gone out.
+ */
+
+export type FriendSyncAction =
+  | { type: "friend_request"; request: FriendRequest }
+  | { type: "friend_request_cancel"; toId: string; fromId: string; at: string }
+  | { type: "user_report"; report: UserReport }
+  | { type: "post_report"; [field: string]: unknown };
+
+const KEY = "friendSyncQueue";
+const MOST_ACTIONS = 100;
+
+/** The newest stands first. */
+export const queueAction = (action: FriendSyncAction): boolean =>
+  AppDB.setQuiet(KEY, [action, ...AppDB.list(KEY)].slice(0, MOST_ACTIONS));
+
+const isTo =
+  (person: Person) =>
+  ({ toId }: FriendRequest): boolean =>
+    idsOf(person).includes(toId ?? "");
+
+export const hasPendingRequest = (person: Person): boolean =>
+  sentRequests().some((request) => isTo(person)(request) && isPending(request));
+
+/** Asks somebody to be a friend; false when the store refused. */
+export function requestFriend(person: Person): boolean {
+  const { id, name, avatar } = person;
+  const others = sentRequests().filter((request) => !isTo(person)(request));
+  const profile = myProfile();
+  const request: FriendRequest = {
+    id: newId("fro", takenIn(others)),
+    toId: id,
+    toName: name,
+    toAvatar: avatar,
+    fromId: viewerId(),
+    fromName: displayNameOf(profile) || "کاربر",
+    fromAvatar: profile.avatar || profile.photo || "",
+    at: new Date().toISOString(),
+    status: "pending",
+  };
+  if (!saveSentRequests([request, ...others])) return false;
+  queueAction({ type: "friend_request", request });
+  void sendQueued();
+  return true;
+}
+
+export function withdrawRequest(person: Person): boolean {
+  const toId = person.id;
+  const left = sentRequests().filter((request) => !isTo(person)(request) || !isPending(request));
+  if (!saveSentRequests(left)) return false;
+  queueAction({ type: "friend_request_cancel", toId, fromId: viewerId(), at: new Date().toISOString() });
+  void sendQueued();
+  return true;
+}
+
+/** Answers that would be the same the next time. */
+const FINAL = ["SELF", "NOT_FOUND"];
+
+let sending: Promise<void> | null = null;
+
+/** Sends what waits, oldest first; what the server cannot be reached for goes on waiting. */
+export function sendQueued(): Promise<void> {
+  sending ??= sendAll().finally(() => {
+    sending = null;
+  });
+  return sending;
+}
+
+async function sendAll(): Promise<void> {
+  if (!sessionToken()) return;
+  const waiting = AppDB.list(KEY).filter(({ type }) => type.startsWith("friend_request"));
+  for (const action of waiting.reverse()) {
+    try {
+      await sendAction(action);
+    } catch (error) {
+      const reason = messageOf(error);
+      // whoever has no account yet may get one
+      if (reason === "USER_NOT_FOUND") continue;
+      if (!FINAL.includes(reason)) return;
+    }
+    const sent = JSON.stringify(action);
+    AppDB.setQuiet(
+      KEY,
+      AppDB.list(KEY).filter((one) => JSON.stringify(one) !== sent),
+    );
+  }
+}
+
+async function sendAction(action: FriendSyncAction): Promise<void> {
+  const id = String(action.type === "friend_request" ? action.request.toId : (action as Json).toId);
+  const { user } = await PelmaroSocial.lookup(id);
+  const publicId = user?.publicId ?? id;
+  // the server's lists name people by that id alone
+  if (publicId !== id) rememberPerson({ ...personOf(id), publicId });
+  if (action.type === "friend_request") await PelmaroSocial.request(publicId);
+  else await withdrawAtServer(publicId);
+}
+
+/** The server's pending requests to somebody are taken back. */
+export async function withdrawAtServer(publicId: string): Promise<void> {
+  const { outgoing } = await PelmaroSocial.list();
+  for (const { id, toId } of outgoing ?? []) {
+    if (toId?.toUpperCase() === publicId.toUpperCase()) await PelmaroSocial.reject(id);
+  }
+}

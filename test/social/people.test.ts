@@ -1,0 +1,74 @@
+import assert from "node:assert/strict";
+import { afterEach, mock, test } from "node:test";
+import { hasPendingRequest, requestFriend, sendQueued } from "../../public/core/social/friend-queue.ts";
+import { personOf, publicPostsOf, suggestions } from "../../public/core/social/people.ts";
+import { seed, stored } from "../store.ts";
+
+afterEach(() => mock.restoreAll());
+
+test("somebody is called as the user calls him, else as he was met first", () => {
+  const packs = [
+    { user: { deviceId: "u", displayName: "بسته", profile: { phone: "0912", tagline: "برقکار" } } },
+  ];
+  const sources = {
+    communityUsers: { u: { name: "دفتر" } },
+    appFriends: [{ id: "f", key: "u", name: "دوست", avatar: "a.jpg" }],
+    portfolio: [{ id: "p", authorId: "u", authorName: "پست" }],
+    adminUserInbox: packs,
+  };
+  seed(sources);
+  const { name, avatar, tagline, profile } = personOf("u", { name: "نشانی" });
+  assert.deepEqual([name, avatar, tagline, profile.phone], ["دفتر", "a.jpg", "برقکار", "0912"]);
+  seed({ ...sources, appFriends: [{ id: "f", key: "u", name: "دوست", alias: "داداش" }] });
+  assert.equal(personOf("u").name, "داداش");
+  seed({ adminUserInbox: packs });
+  assert.equal(personOf("u").name, "بسته");
+  seed();
+  assert.deepEqual([personOf("u", { name: "نشانی" }).name, personOf("__proto__").name], ["نشانی", "کاربر"]);
+});
+
+test("others see the public posts alone, newest first, and their authors are suggested", () => {
+  const post = (id: string, authorId: string, more = {}) => ({ id, authorId, visibility: "public", ...more });
+  seed({
+    myProfile: { userId: "me" },
+    appFriends: [{ id: "f", key: "friend" }],
+    portfolio: [
+      post("old", "u", { createdAt: "2025-01-01" }),
+      post("none", "u"),
+      post("own", "u", { visibility: "personal" }),
+      post("pack", "u", { visibility: "private", fromCommunity: true, createdAt: "2025-02-01" }),
+      post("a", "me"),
+      post("b", "friend"),
+    ],
+    communityUsers: { v: { name: "علی" }, u: {} },
+  });
+  assert.deepEqual(
+    publicPostsOf("u").map(({ id }) => id),
+    ["pack", "old", "none"],
+  );
+  assert.deepEqual(suggestions(), [
+    { key: "u", name: "کاربر" },
+    { key: "v", name: "علی" },
+  ]);
+});
+
+test("a friend request goes out as soon as there is a server to take it", async () => {
+  seed({ pelmaro_session: { token: "t" } });
+  const person = personOf("u_7", { name: "علی" });
+  let online = false;
+  const requested: string[] = [];
+  mock.method(globalThis, "fetch", async (url: string, { body }: RequestInit = {}) => {
+    if (!online) throw new TypeError("offline");
+    if (url.endsWith("friends/request")) requested.push(JSON.parse(String(body)).toPublicId);
+    return Response.json({ ok: true, publicId: "PM-ME", user: { publicId: "PM-ALI" } });
+  });
+  assert.ok(requestFriend(person));
+  await sendQueued();
+  assert.deepEqual([stored<unknown[]>("friendSyncQueue").length, hasPendingRequest(person)], [1, true]);
+
+  online = true;
+  await sendQueued();
+  await sendQueued();
+  assert.deepEqual([requested, stored("friendSyncQueue")], [["PM-ALI"], []]);
+  assert.equal(personOf("u_7").publicId, "PM-ALI", "the server's lists name him so");
+});
