@@ -49,7 +49,7 @@ const ACTIONS: {
     page: "customers",
     open: ["#newCustomer"],
     begin: [["#customerName", "نو"]],
-    act: "#customerOverlay [type=submit]",
+    act: "#customerOverlay .btn-primary",
     kept: "#customerName",
     said: /^ذخیره نشد!/,
   },

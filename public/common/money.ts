@@ -39,15 +39,20 @@ const MOST_DIGITS = 15;
 /** The digits of a typed amount, as many as it can have. */
 export const wholeDigits = (text: string): string => digitsOf(text).slice(0, MOST_DIGITS);
 
-/** A typed count, price or percent: digits of any kind, a decimal sign; 0 when it cannot be read. */
+/** As `latinDigits`, for a single number: "۲٫۵", and "۲/۵" as it is written by hand, is 2.5. */
+export const latinNumber = (text: string): string => latinDigits(text).replace(/[٫/]/g, ".");
+
+/** A typed count, price or percent: digits of any kind, a decimal point; 0 when it cannot be read. */
 export function readNumber(value: unknown): number {
-  return (
-    Number(
-      latinDigits(String(value ?? ""))
-        .replaceAll("٫", ".")
-        .replace(/[^0-9.-]/g, ""),
-    ) || 0
-  );
+  return Number(latinNumber(String(value ?? "")).replace(/[^0-9.-]/g, "")) || 0;
+}
+
+/** Groups a typed price by three and keeps its fraction. */
+export function groupExact(text: string): string {
+  const [whole = "", ...fraction] = latinNumber(text)
+    .replace(/[^0-9.]/g, "")
+    .split(".");
+  return formatNumber(wholeDigits(whole)) + (fraction.length ? `.${fraction.join("")}` : "");
 }
 
 /** A stored amount of money in whole toman, whatever it was stored as. */

@@ -1,101 +1,117 @@
-import { html, render } from "lit-html";
-import { live } from "lit-html/directives/live.js";
+import { html } from "lit-html";
 import { newId, takenIn } from "../common/ids.ts";
 import type { Customer } from "../common/records.ts";
 import { customerPosition, customers, getCustomerPhonesArr } from "../core/customers/customers.ts";
 import { saveCustomers } from "../core/customers/save.ts";
 import { withoutSpaces } from "../core/customers/vcard.ts";
-import { byId, typedIn } from "../ui/dom.ts";
-import { closeSheet, openSheet } from "../ui/sheets.ts";
-import { bindPhoto, pendingPhoto, showPhoto } from "./photo-editor.ts";
+import { type PersonPhotoLook, personPhotoField } from "../media/person-photo.ts";
+import { fitScale } from "../media/transform/placement.ts";
+import { cancelButton, formSheet } from "../ui/drawn-sheet.ts";
+import { field, phonesField } from "../ui/fields.ts";
 
 /** The form for a new customer and for editing one. */
 
-const OVERLAY = "customerOverlay";
 /** The record being edited, as it was when the form opened; null for a new customer. */
 let edited: Customer | null = null;
-let phones: string[] = [""];
+let draft = draftOf(null);
+let saved = () => {};
 
-const field = (id: string) => byId<HTMLInputElement>(id);
-
-export function bindForm(saved: () => void): void {
-  byId(OVERLAY)
-    .querySelector("form")!
-    .addEventListener("submit", (event) => {
-      event.preventDefault();
-      if (saveCustomer()) saved();
-    });
-  byId("cancelCustomer").onclick = () => closeSheet(OVERLAY);
-  byId("addCustomerPhone").onclick = addCustomerPhoneRow;
-  bindPhoto();
+function draftOf(customer: Customer | null) {
+  return {
+    name: customer?.name ?? "",
+    alias: customer?.alias || customer?.lastAlias || "",
+    phones: customer ? getCustomerPhonesArr(customer) : [],
+    address: customer?.address ?? "",
+    notes: customer?.notes ?? "",
+    photo: customer?.image ?? null,
+  };
 }
 
-export const openNewCustomer = (): void => openForm(null, "مشتری جدید");
-export const editCustomer = (customer: Customer): void => openForm(customer, "ویرایش مشتری");
+const PHOTO: PersonPhotoLook = {
+  sign: "👤",
+  caption: "عکس پروفایل مشتری",
+  pick: ["＋ افزودن/تغییر تصویر"],
+  full: { id: "customerPhotoFullscreen", alt: "عکس پروفایل مشتری" },
+  ids: {
+    avatar: "customerAvatar",
+    preview: "customerPhotoPreview",
+    placeholder: "customerPhotoPlaceholder",
+    input: "customerImageInput",
+    pick: "pickCustomerPhoto",
+    remove: "removeCustomerPhoto",
+  },
+  editor: {
+    id: "customerPhotoEditor",
+    title: "ویرایش عکس مشتری",
+    note: "1/1",
+    hint: "با یک انگشت عکس را جابهجا کن — با دو انگشت بزرگ/کوچک و بچرخان",
+    nameless: "customer.jpg",
+    scales(photo, stage) {
+      const fit = fitScale(photo, stage);
+      return { start: fit, min: fit, max: 5 * fit };
+    },
+  },
+};
 
-function openForm(customer: Customer | null, title: string): void {
+const sheet = formSheet("customerOverlay", () => ({
+  title: edited ? "ویرایش مشتری" : "مشتری جدید",
+  body: html`
+    ${personPhotoField(draft, "photo", PHOTO, sheet.draw)}
+    ${field("نام مشتری", draft, "name", { id: "customerName", placeholder: "نام مشتری *" })}
+    ${field("نام مستعار", draft, "alias", {
+      id: "customerAlias",
+      placeholder: "نام مستعار (در فاکتور نمایش داده میشود)",
+    })}
+    <div id="customerPhonesBox">${phonesField("شماره تماس", draft.phones, "09xxxxxxxxx")}</div>
+    ${field("آدرس", draft, "address", { id: "customerAddress", placeholder: "آدرس" })}
+    ${field("یادداشت", draft, "notes", { id: "customerNotes", placeholder: "یادداشت (اختیاری)", lines: 2 })}`,
+  actions: html`
+    <button class="btn-primary" type="button" @click=${saveCustomer}>ذخیره</button>
+    ${cancelButton()}`,
+}));
+
+export function bindForm(changed: () => void): void {
+  saved = changed;
+}
+
+export const openNewCustomer = (): void => openForm(null);
+export const editCustomer = (customer: Customer): void => openForm(customer);
+
+function openForm(customer: Customer | null): void {
   edited = customer;
-  byId("customerFormTitle").textContent = title;
-  field("customerName").value = customer?.name ?? "";
-  field("customerAlias").value = customer?.alias || customer?.lastAlias || "";
-  field("customerAddress").value = customer?.address ?? "";
-  field("customerNotes").value = customer?.notes ?? "";
-  renderCustomerPhoneRows(customer ? getCustomerPhonesArr(customer) : []);
-  showPhoto(customer?.image || null);
-  openSheet(OVERLAY);
-  byId(OVERLAY).querySelector(".sheet-body")!.scrollTop = 0;
+  draft = draftOf(customer);
+  sheet.open();
 }
 
-function renderCustomerPhoneRows(numbers: string[]): void {
-  phones = numbers.length ? numbers : [""];
-  render(
-    phones.map(
-      (number, i) => html`<div class="row phone-row">
-        <input type="tel" maxlength="15" placeholder="09xxxxxxxxx" data-no-format="1" autocomplete="off"
-          .value=${live(number)} @input=${(event: Event) => (phones[i] = typedIn(event))}>
-        <button type="button" class="btn-danger" @click=${() => renderCustomerPhoneRows(phones.filter((_, at) => at !== i))}>حذف</button>
-      </div>`,
-    ),
-    byId("customerPhonesBox"),
-  );
-}
-
-function addCustomerPhoneRow(): void {
-  renderCustomerPhoneRows([...phones, ""]);
-  byId("customerPhonesBox").querySelector<HTMLElement>(".phone-row:last-of-type input")?.focus();
-}
-
-const collectCustomerPhones = () => phones.map(withoutSpaces).filter(Boolean);
-
-function saveCustomer(): boolean {
-  const name = field("customerName").value.trim();
+function saveCustomer(): void {
+  const name = draft.name.trim();
   if (!name) {
     alert("نام مشتری را وارد کنید");
-    return false;
+    return;
   }
   const all = [...customers()];
   const position = edited ? currentPosition(edited) : -1;
   const old = all[position] ?? edited;
-  const alias = field("customerAlias").value.trim();
-  const numbers = collectCustomerPhones();
+  const alias = draft.alias.trim();
+  const numbers = draft.phones.map(withoutSpaces).filter(Boolean);
   const customer: Customer = {
     ...old,
     id: old?.id || newId("c", takenIn(all), 1000),
     name,
     phones: numbers,
     phone: numbers[0] ?? "",
-    address: field("customerAddress").value.trim(),
-    notes: field("customerNotes").value.trim(),
+    address: draft.address.trim(),
+    notes: draft.notes.trim(),
     alias,
     lastAlias: alias || old?.lastAlias || "",
-    image: pendingPhoto() ?? old?.image ?? null,
+    image: draft.photo,
     favorite: old?.favorite ?? false,
   };
   if (position < 0) all.push(customer);
   else all[position] = customer;
-  if (!saveCustomers(all)) return false;
-  closeSheet(OVERLAY);
-  return true;
+  if (!saveCustomers(all)) return;
+  sheet.close();
+  saved();
 }
 
 /** The store may have been read anew while the form was open; the record is then another object. */

@@ -1,9 +1,8 @@
 import { html, nothing, type TemplateResult } from "lit-html";
-import { live } from "lit-html/directives/live.js";
 import type { Customer } from "../common/records.ts";
 import { findCustomerByPhone, suggestCustomers } from "../core/customers/customers.ts";
 import type { CustomerFields } from "../core/jobs/job-customer.ts";
-import { typedIn } from "../ui/dom.ts";
+import { field, phoneField } from "../ui/fields.ts";
 
 export interface CustomerFieldsState {
   offered: Customer[];
@@ -25,42 +24,29 @@ export function pickCustomer(fields: CustomerFields, state: CustomerFieldsState,
 export function customerFields(
   fields: CustomerFields,
   state: CustomerFieldsState,
-  redraw: () => void,
   { onFocus = false } = {},
 ): TemplateResult {
-  const offer = (event: Event) => {
+  const offer = () => {
     fields.pickedId = null;
     state.hint = null;
-    fields.customerName = typedIn(event);
     state.offered = suggestCustomers(fields.customerName);
-    redraw();
   };
-  const phoneTyped = (event: Event) => {
-    fields.customerPhone = typedIn(event);
+  const phoneTyped = () => {
     state.hint = phoneHint(fields.customerPhone);
-    redraw();
-  };
-  const pick = (customer: Customer) => {
-    pickCustomer(fields, state, customer);
-    redraw();
   };
   return html`
-    <div class="customer-name">
-      <input name="customerName" placeholder="نام مشتری" autocomplete="off" aria-label="نام مشتری"
-        .value=${live(fields.customerName)} @input=${offer} @focus=${onFocus ? offer : nothing}>
-      ${
-        state.offered.length
-          ? html`<div class="suggestions">${state.offered.map(
-              (customer) =>
-                html`<button type="button" @click=${() => pick(customer)}><b>${customer.name}</b>${
-                  customer.phone ? html`<small> · <bdi dir="ltr">${customer.phone}</bdi></small>` : nothing
-                }</button>`,
-            )}</div>`
-          : nothing
-      }
-    </div>
-    <input name="customerPhone" type="tel" placeholder="شماره تلفن" autocomplete="off" aria-label="شماره تلفن"
-      .value=${live(fields.customerPhone)} @input=${phoneTyped} @blur=${phoneTyped}>
+    ${field("", fields, "customerName", { placeholder: "نام مشتری", changed: offer, ...(onFocus && { entered: offer }) })}
+    ${
+      state.offered.length
+        ? html`<div class="suggestions">${state.offered.map(
+            (customer) =>
+              html`<button type="button" @click=${() => pickCustomer(fields, state, customer)}><b>${customer.name}</b>${
+                customer.phone ? html`<small> · <bdi dir="ltr">${customer.phone}</bdi></small>` : nothing
+              }</button>`,
+          )}</div>`
+        : nothing
+    }
+    ${phoneField("", fields, "customerPhone", { placeholder: "شماره تلفن", changed: phoneTyped })}
     ${state.hint ? html`<p class="hint">${state.hint}</p>` : nothing}`;
 }
 

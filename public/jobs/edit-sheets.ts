@@ -1,36 +1,32 @@
 import { html, type TemplateResult } from "lit-html";
-import { live } from "lit-html/directives/live.js";
 import { todayLocal } from "../common/jalali.ts";
 import { hasWebPosition, webPosition } from "../common/position.ts";
 import type { Job } from "../common/records.ts";
 import { type CustomerFields, giveJobCustomer } from "../core/jobs/job-customer.ts";
 import { customerOf, jobPosition, OFFERED, type OfferedStatus, STATUSES } from "../core/jobs/record.ts";
-import { dateSelects, fillDateSelects, readDateSelects } from "../ui/date-picker.ts";
-import { typedIn } from "../ui/dom.ts";
-import { drawnSheet } from "../ui/drawn-sheet.ts";
+import { cancelButton, formSheet, listSheet } from "../ui/drawn-sheet.ts";
+import { dateField, field, tickField } from "../ui/fields.ts";
 import { customerFields, noSuggestions } from "./customer-fields.ts";
 import { positionText } from "./location.ts";
 import { changeProfileJob, profileJob } from "./screen-state.ts";
 
 /** The small sheets of the profile. Each writes the job at once. */
 
-const buttons = (save: () => void, close: () => void): TemplateResult => html`
+const buttons = (save: () => void): TemplateResult => html`
   <button class="btn-primary" type="button" @click=${save}>ذخیره</button>
-  <button class="btn-neutral" type="button" @click=${close}>انصراف</button>`;
+  ${cancelButton()}`;
 
 // customer and title
 
 let customer: CustomerFields & { title: string };
 let suggestions = noSuggestions();
 
-const customerSheet = drawnSheet("jobCustomerSheet", () => ({
+const customerSheet = formSheet("jobCustomerSheet", () => ({
   title: "ویرایش مشتری و عنوان",
   body: html`
-    <label class="field"><span class="field-label">عنوان کار</span>
-      <input name="title" .value=${live(customer.title)} @input=${(event: Event) => (customer.title = typedIn(event))}></label>
-    <div class="field"><span class="field-label">مشتری</span>
-      ${customerFields(customer, suggestions, customerSheet.draw)}</div>`,
-  actions: buttons(saveJobEditCustomer, customerSheet.close),
+    ${field("عنوان کار", customer, "title")}
+    <div class="field"><span class="field-label">مشتری</span>${customerFields(customer, suggestions)}</div>`,
+  actions: buttons(saveJobEditCustomer),
 }));
 
 export function openJobEditCustomer(): void {
@@ -61,54 +57,44 @@ function saveJobEditCustomer(): void {
 
 // dates
 
-const DATE = ["jedYear", "jedMonth", "jedDay"] as const;
-let which: "start" | "end" = "start";
-let unknown = false;
+const dates = { which: "start" as "start" | "end", day: "", unknown: false };
 
-const dateSheet = drawnSheet("jobDateSheet", () => ({
-  title: which === "end" ? "تاریخ پایان" : "تاریخ شروع",
+const dateSheet = formSheet("jobDateSheet", () => ({
+  title: dates.which === "end" ? "تاریخ پایان" : "تاریخ شروع",
   body: html`
-    ${
-      which === "end"
-        ? html`<label class="choice"><input type="checkbox" .checked=${live(unknown)} @change=${() => {
-            unknown = !unknown;
-            dateSheet.draw();
-          }}> پایان نامعلوم</label>`
-        : ""
-    }
-    <div ?inert=${unknown}>${dateSelects(DATE)}</div>`,
-  actions: buttons(saveJobEditDate, dateSheet.close),
+    ${dates.which === "end" ? tickField("پایان نامعلوم", dates, "unknown") : ""}
+    <div ?inert=${dates.unknown}>${dateField("", dates, "day", { ids: ["jedYear", "jedMonth", "jedDay"], years: [2, 2] })}</div>`,
+  actions: buttons(saveJobEditDate),
 }));
 
-export function openJobEditDate(mode: "start" | "end"): void {
+export function openJobEditDate(which: "start" | "end"): void {
   const job = profileJob();
   if (!job) return;
-  which = mode;
-  unknown = mode === "end" && (!!job.endUnknown || !job.scheduledEnd);
+  const end = which === "end" ? job.scheduledEnd : null;
+  const unknown = which === "end" && (!!job.endUnknown || !job.scheduledEnd);
+  Object.assign(dates, { which, unknown, day: end || job.scheduledAt || todayLocal() });
   dateSheet.open();
-  const end = mode === "end" ? job.scheduledEnd : null;
-  fillDateSelects(DATE, end || job.scheduledAt || todayLocal(), 2, 2);
 }
 
 function saveJobEditDate(): void {
-  const date = readDateSelects(DATE);
+  const { which, day, unknown } = dates;
   const stored = changeProfileJob((job) => {
-    if (which === "start") job.scheduledAt = date;
-    else Object.assign(job, { endUnknown: unknown, scheduledEnd: unknown ? null : date });
+    if (which === "start") job.scheduledAt = day;
+    else Object.assign(job, { endUnknown: unknown, scheduledEnd: unknown ? null : day });
   });
   if (stored) dateSheet.close();
 }
 
 // status
 
-const statusSheet = drawnSheet("jobStatusSheet", () => ({
+const statusSheet = listSheet("jobStatusSheet", () => ({
   title: "وضعیت کار",
   body: OFFERED.map((status) => {
     const { choice, color, ink } = STATUSES[status];
     return html`<button class="wide status-choice" type="button" style="--tint:${color};--ink:${ink}"
       @click=${() => applyJobStatus(status)}>${choice}</button>`;
   }),
-  actions: html`<button class="btn-neutral" type="button" @click=${() => statusSheet.close()}>انصراف</button>`,
+  actions: cancelButton(),
 }));
 
 export const openJobEditStatus = (): void => statusSheet.open();
@@ -131,14 +117,13 @@ function setStatus(job: Job, status: OfferedStatus): void {
 let place: { address: string; lat: number | null; lng: number | null };
 let hint = "";
 
-const addressSheet = drawnSheet("jobAddressSheet", () => ({
+const addressSheet = formSheet("jobAddressSheet", () => ({
   title: "آدرس / محل کار",
   body: html`
-    <div class="field"><input name="address" placeholder="آدرس متنی (خیابان، پلاک، …)" aria-label="آدرس"
-      .value=${live(place.address)} @input=${(event: Event) => (place.address = typedIn(event))}></div>
+    ${field("", place, "address", { placeholder: "آدرس متنی (خیابان، پلاک، …)" })}
     <button class="btn-neutral wide" type="button" @click=${jobProfileGetLocation}>📍 موقعیت فعلی</button>
     <p class="muted">${hint}</p>`,
-  actions: buttons(saveJobEditAddress, addressSheet.close),
+  actions: buttons(saveJobEditAddress),
 }));
 
 export function openJobEditAddress(): void {
@@ -154,7 +139,6 @@ async function jobProfileGetLocation(): Promise<void> {
   if (!hasWebPosition()) return alert("موقعیتیاب در دسترس نیست.");
   const asked = place;
   hint = "در حال دریافت موقعیت…";
-  addressSheet.draw();
   try {
     const { latitude, longitude } = await webPosition(15_000);
     Object.assign(asked, { lat: latitude, lng: longitude });

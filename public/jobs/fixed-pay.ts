@@ -1,14 +1,14 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { live } from "lit-html/directives/live.js";
 import { ref } from "lit-html/directives/ref.js";
-import { faDigits, parseNumber, shownAmount, toman } from "../common/money.ts";
+import { faDigits, toman } from "../common/money.ts";
 import type { Job, Worker } from "../common/records.ts";
 import { formatMoney } from "../core/jobs/record.ts";
 import { fixedPayOf, jobWorkerCosts, setFixedPay } from "../core/jobs/workers-pay.ts";
 import { byTheHour, type WorkerRow, type WorklogForm } from "../core/jobs/worklog-rows.ts";
 import { tenths } from "../core/workers/attendance.ts";
 import { loadWorkersList } from "../core/workers/store.ts";
-import { typedIn } from "../ui/dom.ts";
+import { moneyField } from "../ui/fields.ts";
 import { changeProfileJob, keepMoneyAction, profileJob, redraw } from "./screen-state.ts";
 
 /** The end of a ticked worker's row: one amount for the whole job, stored without logging a day. */
@@ -16,14 +16,9 @@ export function fixedPayArea(job: Job, worker: Worker, row: WorkerRow, form: Wor
   const saved = fixedPayOf(job, worker.id);
   const store = () => saveWorkerJobFixedPay(worker, row, form);
   const field = (placeholder: string) => html`<div class="stack">
-    <input class="money-input" name="fixedAmount" inputmode="numeric" placeholder=${placeholder} aria-label=${placeholder}
-      .value=${live(shownAmount(row.amount))} ${ref(focusNew)}
-      @input=${(event: Event) => (row.amount = parseNumber(typedIn(event)))}>
+    <div ${ref(focusNew)}>${moneyField("", row, "amount", { placeholder })}</div>
     <button class="btn-accent" type="button" @click=${store}>ثبت مبلغ ثابت</button></div>`;
-  const show = (change: Partial<WorkerRow>) => () => {
-    Object.assign(row, change);
-    redraw.profile();
-  };
+  const show = (change: Partial<WorkerRow>) => () => Object.assign(row, change);
 
   if (saved > 0) {
     if (row.editing) return html`<div class="fixed-pay">${field("مبلغ جدید")}</div>`;
@@ -46,7 +41,7 @@ export function fixedPayArea(job: Job, worker: Worker, row: WorkerRow, form: Wor
 
 /** A field that has just appeared takes the cursor. */
 const focusNew = (field?: Element): void => {
-  if (field) queueMicrotask(() => (field as HTMLInputElement).focus());
+  if (field) queueMicrotask(() => field.querySelector("input")?.focus());
 };
 
 function saveWorkerJobFixedPay(worker: Worker, row: WorkerRow, form: WorklogForm): void {

@@ -1,38 +1,34 @@
 import { html, nothing, type TemplateResult } from "lit-html";
-import { live } from "lit-html/directives/live.js";
 import { todayLocal } from "../common/jalali.ts";
-import { formatNumber } from "../common/money.ts";
 import type { Customer } from "../common/records.ts";
 import { getText, takeText } from "../common/texts.ts";
 import { findCustomer } from "../core/customers/customers.ts";
 import { emptyDraft, type JobDraft, phoneOwnerInTheWay, storeNewJob } from "../core/jobs/new-job.ts";
 import { OFFERED, type OfferedStatus, STATUSES } from "../core/jobs/record.ts";
-import { radio } from "../ui/choice.ts";
-import { dateField, fillDateSelects, readDateSelects } from "../ui/date-picker.ts";
 import { typedIn } from "../ui/dom.ts";
-import { drawnSheet } from "../ui/drawn-sheet.ts";
+import { cancelButton, formSheet } from "../ui/drawn-sheet.ts";
+import { dateField, field, moneyField, radioField, tickField } from "../ui/fields.ts";
 import { attachmentFields, attachmentsPending, dropRecording } from "./attachments.ts";
 import { checklistEditor } from "./checklist.ts";
 import { customerFields, noSuggestions, pickCustomer } from "./customer-fields.ts";
 import { positionFields } from "./location.ts";
 import { redraw } from "./screen-state.ts";
 
-const START = ["jYear", "jMonth", "jDay"] as const;
 const COLORS = ["#ffffff", "#dcfce7", "#fef9c3", "#fee2e2", "#dbeafe", "#f3e8ff"];
 
 let draft = emptyDraft("job");
 let suggestions = noSuggestions();
 
-const sheet = drawnSheet(
+const sheet = formSheet(
   "jobFormSheet",
   () => ({
     title: draft.kind === "job" ? "کار جدید" : "نوبت جدید",
     body: fields(),
     actions: html`
       <button class="btn-primary" type="button" ?disabled=${attachmentsPending(draft)} @click=${saveJob}>ذخیره</button>
-      <button class="btn-neutral" type="button" @click=${() => sheet.close()}>انصراف</button>`,
+      ${cancelButton()}`,
   }),
-  true,
+  { full: true },
 );
 
 export const openNewJob = (customerId?: string) => openJobForm("job", customerId);
@@ -44,7 +40,6 @@ function openJobForm(kind: JobDraft["kind"], customerId?: string): void {
   const customer = findCustomer(customerId);
   if (customer) pickCustomer(draft, suggestions, customer);
   sheet.open(dropRecording);
-  fillDateSelects(START, draft.scheduledAt);
 }
 
 /** The day that the calendar handed over, once; a text of another form is left where it is. */
@@ -56,54 +51,39 @@ function startDate(): string {
 
 function fields(): TemplateResult {
   const { kind } = draft;
-  const typed = (field: "title" | "address" | "description") => (event: Event) => {
-    draft[field] = typedIn(event);
-  };
-  const title = kind === "job" ? "عنوان کار *" : "عنوان نوبت *";
   return html`
     <div class="field"><span class="field-label">مشتری</span>
-      ${customerFields(draft, suggestions, sheet.draw, { onFocus: true })}</div>
-    <div class="field"><input name="title" placeholder=${title} aria-label=${title} .value=${live(draft.title)}
-      @input=${typed("title")}></div>
-    <div class="field"><label class="field-label" for="jobAddress">آدرس / محل کار</label>
-      <input id="jobAddress" placeholder="آدرس متنی (خیابان، پلاک، …)" .value=${live(draft.address)}
-        @input=${typed("address")}>
+      ${customerFields(draft, suggestions, { onFocus: true })}</div>
+    ${field("", draft, "title", { placeholder: kind === "job" ? "عنوان کار *" : "عنوان نوبت *" })}
+    <div class="field">
+      ${field("آدرس / محل کار", draft, "address", { id: "jobAddress", placeholder: "آدرس متنی (خیابان، پلاک، …)" })}
       ${positionFields(draft, sheet.draw)}</div>
     <div class="field"><span class="field-label">شرح کار / چکلیست</span>
       ${checklistEditor(draft.checklist, sheet.draw)}</div>
-    <div class="field"><textarea placeholder="توضیح اضافه (اختیاری)" aria-label="توضیح اضافه"
-      .value=${live(draft.description)} @input=${typed("description")}></textarea></div>
+    ${field("", draft, "description", { placeholder: "توضیح اضافه (اختیاری)", lines: 2 })}
     <div class="field"><span class="field-label">پیوست (عکس / فیلم / صدا)</span>
       ${attachmentFields(draft, sheet.draw)}</div>
     ${kind === "job" ? price() : nothing}
     <div class="field"><label class="field-label" for="jobStatus">وضعیت</label>${statusSelect()}</div>
     <div class="field"><span class="field-label">رنگ کارت (اختیاری — خالی = رنگ وضعیت)</span>${swatches()}</div>
-    ${dateField("از تاریخ (شمسی)", START)}`;
+    ${dateField("از تاریخ (شمسی)", draft, "scheduledAt", { ids: ["jYear", "jMonth", "jDay"] })}`;
 }
 
 function price(): TemplateResult {
   const { contractPrice } = draft;
-  const amountTyped = (event: Event) => {
-    draft.amount = typedIn(event);
-  };
-  const toggleContractPrice = () => {
-    draft.contractPrice = !contractPrice;
-    draft.amount = "";
-    sheet.draw();
-  };
   const placeholder = contractPrice ? "طبق قرارداد" : "مبلغ توافقی (تومان)";
-  return html`<div class="field">
-    <input class="money-input" name="amount" inputmode="numeric" placeholder=${placeholder} aria-label=${placeholder}
-      ?disabled=${contractPrice} .value=${live(formatNumber(draft.amount))} @input=${amountTyped}>
-    <label class="choice"><input type="checkbox" .checked=${live(contractPrice)} @change=${toggleContractPrice}>
-      طبق قرارداد</label></div>`;
+  const empty = () => {
+    draft.amount = 0;
+  };
+  return html`
+    ${moneyField("", draft, "amount", { placeholder, disabled: contractPrice })}
+    ${tickField("طبق قرارداد", draft, "contractPrice", { changed: empty })}`;
 }
 
 function statusSelect(): TemplateResult {
   const look = STATUSES[draft.status];
   const choose = (event: Event) => {
     draft.status = typedIn(event) as OfferedStatus;
-    sheet.draw();
   };
   return html`<select id="jobStatus" class="status-select" ?disabled=${draft.kind === "appointment"}
     style="--tint:${look.color};--ink:${look.ink}" @change=${choose}>
@@ -116,7 +96,6 @@ function statusSelect(): TemplateResult {
 function swatches(): TemplateResult {
   const pickColor = (color: string | null) => () => {
     draft.color = color;
-    sheet.draw();
   };
   return html`<div class="swatches">${[null, ...COLORS].map(
     (color) => html`<button type="button" class=${color === draft.color ? "chosen" : ""}
@@ -130,7 +109,6 @@ function saveJob(): void {
     alert("عنوان کار را وارد کنید");
     return;
   }
-  draft.scheduledAt = readDateSelects(START);
   const owner = phoneOwnerInTheWay(draft);
   if (owner) openPhoneConflict(owner);
   else store();
@@ -142,33 +120,31 @@ function store(phoneOwner?: "rename" | "new"): void {
   redraw.list();
 }
 
-let conflict: { owner: Customer; choice: "rename" | "new" } | null = null;
+const conflict = { owner: "", choice: "rename" as "rename" | "new" };
 
-const conflictSheet = drawnSheet("phoneConflictSheet", () => {
-  if (!conflict) return null;
-  const asked = conflict;
-  const option = (choice: "rename" | "new", text: string) =>
-    radio("phoneConflict", choice, asked.choice === choice, text, () => {
-      asked.choice = choice;
-    });
-  return {
-    title: "شماره تکراری",
-    body: html`<p>این شماره برای <b>${asked.owner.name || "مشتری"}</b> ثبت شده است. کدام گزینه را میخواهید؟</p>
-      ${option("rename", "نام مشتری را عوض کن (همین شماره، نام جدید)")}
-      ${option("new", "مشتری جدید با این شماره ساخته شود")}`,
-    actions: html`
-      <button class="btn-primary" type="button" @click=${confirmPhoneConflict}>تأیید</button>
-      <button class="btn-neutral" type="button" @click=${() => conflictSheet.close()}>انصراف</button>`,
-  };
-});
+const conflictSheet = formSheet("phoneConflictSheet", () => ({
+  title: "شماره تکراری",
+  body: html`<p>این شماره برای <b>${conflict.owner}</b> ثبت شده است. کدام گزینه را میخواهید؟</p>
+    ${radioField(
+      conflict,
+      "choice",
+      {
+        rename: "نام مشتری را عوض کن (همین شماره، نام جدید)",
+        new: "مشتری جدید با این شماره ساخته شود",
+      },
+      "phoneConflict",
+    )}`,
+  actions: html`
+    <button class="btn-primary" type="button" @click=${confirmPhoneConflict}>تأیید</button>
+    ${cancelButton()}`,
+}));
 
 function openPhoneConflict(owner: Customer): void {
-  conflict = { owner, choice: "rename" };
+  Object.assign(conflict, { owner: owner.name || "مشتری", choice: "rename" });
   conflictSheet.open();
 }
 
 function confirmPhoneConflict(): void {
-  const choice = conflict?.choice;
   conflictSheet.close();
-  store(choice);
+  store(conflict.choice);
 }

@@ -13,7 +13,7 @@ import { askJobAmount, jobAmountQuestion } from "../sheets/job-amount.ts";
 import { viewInvoice } from "../shell/links.ts";
 import { openPage } from "../shell/pages.ts";
 import { byId } from "../ui/dom.ts";
-import { drawnSheet } from "../ui/drawn-sheet.ts";
+import { cancelButton, listSheet } from "../ui/drawn-sheet.ts";
 import { portionedList } from "../ui/portions.ts";
 import { keepMoneyAction, redraw } from "./screen-state.ts";
 
@@ -58,10 +58,10 @@ function unlinkInvoiceFromThisJob(invoice: Invoice): void {
   redraw.profile();
 }
 
-const picker = drawnSheet("invoicePicker", () => ({
+const picker = listSheet("invoicePicker", () => ({
   title: "انتخاب فاکتور",
   body: html`<div id="invoicesToLink"></div>`,
-  actions: html`<button class="btn-neutral" type="button" @click=${picker.close}>بستن</button>`,
+  actions: cancelButton("بستن"),
 }));
 
 function openInvoicePicker(job: Job): void {

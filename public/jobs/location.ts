@@ -30,10 +30,7 @@ export function positionFields(place: Place, redraw: () => void): TemplateResult
       redraw();
     }
   };
-  const clear = () => {
-    Object.assign(place, { lat: null, lng: null });
-    redraw();
-  };
+  const clear = () => Object.assign(place, { lat: null, lng: null });
   const position = jobPosition(place);
   return html`
     <div class="buttons">

@@ -6,12 +6,12 @@ import { jobPaySummary } from "../core/jobs/pay-state.ts";
 import { formatMoney, isAppointment } from "../core/jobs/record.ts";
 import { methodLabel, partsOnJob, paymentsOfJob, removePayment } from "../core/receipts.ts";
 import { openDocumentPayment } from "../sheets/payment.ts";
-import { drawnSheet } from "../ui/drawn-sheet.ts";
+import { cancelButton, listSheet } from "../ui/drawn-sheet.ts";
 import { keepMoneyAction, profileJob, redraw } from "./screen-state.ts";
 
 /** The payments of the profile's job: their list, and the form that takes or changes one. */
 
-const list = drawnSheet("jobPaymentsSheet", () => {
+const list = listSheet("jobPaymentsSheet", () => {
   const job = profileJob();
   const payments = job ? paymentsOfJob(job.id, job.customerId) : [];
   return {
@@ -21,7 +21,7 @@ const list = drawnSheet("jobPaymentsSheet", () => {
       : html`<p class="empty">هنوز پرداختی ثبت نشده.</p>`,
     actions: html`
       <button class="btn-primary" type="button" @click=${() => leaveListFor()}>+ ثبت پرداخت جدید</button>
-      <button class="btn-neutral" type="button" @click=${list.close}>بستن</button>`,
+      ${cancelButton("بستن")}`,
   };
 });
 
@@ -54,7 +54,6 @@ function deleteJobPayment(payment: Payment): void {
   if (!confirm("این پرداخت حذف شود؟ از دفتر کل هم حذف/باطل میشود.")) return;
   if (!removePayment(payment)) return;
   showChange();
-  list.draw();
   alert("پرداخت حذف شد.");
 }
 

@@ -3,7 +3,7 @@ import { live } from "lit-html/directives/live.js";
 import { todayLocal } from "../common/jalali.ts";
 import type { Job } from "../common/records.ts";
 import { displayCustomer, findJob, isAppointment, jobPrice } from "../core/jobs/record.ts";
-import { drawnSheet } from "../ui/drawn-sheet.ts";
+import { formSheet } from "../ui/drawn-sheet.ts";
 import type { ChecklistItem } from "./checklist.ts";
 import { attendanceStats, jobFacts } from "./facts.ts";
 import { workersCost } from "./fixed-pay.ts";
@@ -20,7 +20,7 @@ import {
 import { amountBox, paySummary } from "./settlement.ts";
 import { workLog } from "./worklog.ts";
 
-const sheet = drawnSheet(
+const sheet = formSheet(
   "jobProfile",
   () => {
     const job = profileJob();
@@ -34,7 +34,7 @@ const sheet = drawnSheet(
       }
     );
   },
-  true,
+  { full: true },
 );
 redraw.profile = sheet.draw;
 
@@ -127,6 +127,8 @@ function convertAppointmentToJob(): void {
       workerIds: changed.workerIds ?? [],
     });
   });
+  if (!converted) return;
   // opened anew, so that a later cancel keeps the conversion
-  if (converted) openJobProfile(job.id);
+  sheet.close();
+  openJobProfile(job.id);
 }

@@ -1,7 +1,6 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { keyed } from "lit-html/directives/keyed.js";
 import { live } from "lit-html/directives/live.js";
-import { ref } from "lit-html/directives/ref.js";
 import { formatIsoFa, todayLocal } from "../common/jalali.ts";
 import { newestFirst } from "../common/order.ts";
 import type { Job, WorkDay, WorkDayAssignment, Worker } from "../common/records.ts";
@@ -12,10 +11,10 @@ import { fixedPayOf } from "../core/jobs/workers-pay.ts";
 import { assignmentOf, byTheHour, type WorkerRow, WorklogForm } from "../core/jobs/worklog-rows.ts";
 import { DAY_END, DAY_START, hoursBetween } from "../core/workers/attendance.ts";
 import { loadWorkersList, workerNames } from "../core/workers/store.ts";
-import { type DateSelects, dateSelects, fillDateSelects, readDateSelects } from "../ui/date-picker.ts";
 import { typedIn } from "../ui/dom.ts";
+import { type DateSelects, dateField, field } from "../ui/fields.ts";
 import { fixedPayArea } from "./fixed-pay.ts";
-import { changeProfileJob, keepMoneyAction, profileJob, profileOpening, redraw } from "./screen-state.ts";
+import { changeProfileJob, keepMoneyAction, profileJob, profileOpening } from "./screen-state.ts";
 
 const DAY: DateSelects = ["wlYear", "wlMonth", "wlDay"];
 const END: DateSelects = ["profEndYear", "profEndMonth", "profEndDay"];
@@ -32,12 +31,10 @@ export function workLog(job: Job): TemplateResult | null {
     form,
     html`
     <h3 id="worklogSectionTitle">${done ? "ثبت نیرو و تاریخ پایان (انجام شد)" : "ثبت روزهای کار (در حال انجام)"}</h3>
-    <div class="field"><span class="field-label">تاریخ حضور در کار (شمسی)</span>${selects(DAY, fillWorklogJalali)}</div>
+    ${dateField("تاریخ حضور در کار (شمسی)", form, "date", { ids: DAY, years: [2, 3] })}
     <div class="field"><span class="field-label">نیروها — کامل / نصف / ساعتی (مثل پروفایل نیرو)</span>
       <div id="worklogWorkers">${workerRows(job)}</div></div>
-    <label class="field"><span class="field-label">توضیح (اختیاری)</span>
-      <input id="worklogNote" placeholder="مثلاً سیمکشی طبقه اول" .value=${live(form.note)}
-        @input=${(event: Event) => (form.note = typedIn(event))}></label>
+    ${field("توضیح (اختیاری)", form, "note", { id: "worklogNote", placeholder: "مثلاً سیمکشی طبقه اول" })}
     <button class="btn-primary wide" type="button" @click=${addWorkLogDay}>＋ ثبت این روز</button>
     <div id="worklogList">${dayList(job)}</div>
     ${done ? endDateBox(job) : nothing}`,
@@ -55,29 +52,14 @@ function startForm(job: Job): void {
   formOf = wanted;
 }
 
-// dates
-
-const selects = (ids: DateSelects, fill: (element?: Element) => void, changed?: () => void) =>
-  html`<div @change=${changed ?? nothing} ${ref(fill)}>${dateSelects(ids)}</div>`;
-
-/** Fills the selects as soon as they are on the page, once. */
-const filler = (ids: DateSelects, date: () => string) => (element?: Element) => {
-  if (element) queueMicrotask(() => fillDateSelects(ids, date(), 2, 3));
-};
-const endOf = (job: Job | null) => job?.scheduledEnd || job?.completedAt || todayLocal();
-const fillWorklogJalali = filler(DAY, todayLocal);
-const fillProfEndJalali = filler(END, () => endOf(profileJob()));
-
 function endDateBox(job: Job): TemplateResult {
-  const store = () => {
-    const date = readDateSelects(END);
-    changeProfileJob((changed) =>
-      Object.assign(changed, { scheduledEnd: date, completedAt: date, endUnknown: false }),
+  const end = { date: job.scheduledEnd || job.completedAt || todayLocal() };
+  const store = () =>
+    void changeProfileJob((changed) =>
+      Object.assign(changed, { scheduledEnd: end.date, completedAt: end.date, endUnknown: false }),
     );
-  };
-  return html`<div id="profileEndDateBox" class="field">
-    <span class="field-label">تاریخ پایان کار (شمسی)</span>
-    ${keyed(endOf(job), selects(END, fillProfEndJalali, store))}
+  return html`<div id="profileEndDateBox">
+    ${dateField("تاریخ پایان کار (شمسی)", end, "date", { ids: END, years: [2, 3], changed: store })}
     <p class="muted">با «انجام شد» تاریخ پایان ثبت میشود.</p></div>`;
 }
 
@@ -96,12 +78,8 @@ function workerRow(job: Job, worker: Worker, row: WorkerRow): TemplateResult {
   const toggle = () => {
     row.ticked = !row.ticked;
     if (row.ticked) byTheHour(worker, row);
-    redraw.profile();
   };
-  const choose = (dayType: DayType) => () => {
-    Object.assign(row, { ticked: true, dayType });
-    redraw.profile();
-  };
+  const choose = (dayType: DayType) => () => Object.assign(row, { ticked: true, dayType });
   return html`<div class="worker-row ${row.ticked ? "ticked" : ""}">
     <div class="row">
       <label class="choice"><input type="checkbox" .checked=${live(row.ticked)} @change=${toggle}>
@@ -118,10 +96,7 @@ function workerRow(job: Job, worker: Worker, row: WorkerRow): TemplateResult {
 
 function timeLine(row: WorkerRow): TemplateResult {
   const time = (label: string, end: "from" | "to") => html`<label class="row">${label}
-    <input type="time" .value=${live(row[end])} @change=${(event: Event) => {
-      row[end] = typedIn(event);
-      redraw.profile();
-    }}></label>`;
+    <input type="time" .value=${live(row[end])} @change=${(event: Event) => (row[end] = typedIn(event))}></label>`;
   return html`<div class="row times">${time("از", "from")}${time("تا", "to")}
     <b>${hoursBetween(row.from || DAY_START, row.to || DAY_END)}س</b></div>`;
 }
@@ -138,14 +113,13 @@ function addWorkLogDay(): void {
   if (!job) return;
   const assignments = readWorklogAssignments(job);
   if (!assignments.length && !confirm("نیرویی انتخاب نشده. فقط روز بدون نیرو ثبت شود؟")) return;
-  const entry = { date: readDateSelects(DAY), assignments, note: form.note.trim() };
+  const entry = { date: form.date, assignments, note: form.note.trim() };
   if (!changeProfileJob((changed) => logDay(changed, entry))) return;
   // the log shows on a job in progress only, so cancelling must not put the status back
   if (job.status === "inprogress") keepMoneyAction("status");
   else keepMoneyAction();
   form.note = "";
   form.clearFixed();
-  redraw.profile();
 }
 
 function removeWorkLogDay(day: WorkDay): void {

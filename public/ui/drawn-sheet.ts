@@ -1,43 +1,115 @@
-import { nothing, render } from "lit-html";
-import { bindAllNumberInputs } from "./money-input.ts";
-import { type SheetContent, sheetFrame } from "./panel.ts";
+import { html, nothing, render, type TemplateResult } from "lit-html";
 import { closeSheet, openSheet } from "./sheets.ts";
 
-export interface DrawnSheet {
-  /** Shows the sheet above whatever is open, with fresh controls. */
-  open(dismissed?: () => void): void;
-  /** Draws it again while it is open. */
+/** The one way to draw a sheet: its content is a template over the caller's state. */
+
+export interface SheetContent {
+  title: string;
+  titleId?: string;
+  body: unknown;
+  /** The buttons at the bottom. Without them the sheet has none. */
+  actions?: unknown;
+  /** A step back within the sheet, in place of the sign that closes it. */
+  back?(): void;
+  /** What the sheet is there for, beside its heading. */
+  action?: { label: string; run(): void };
+  /** Stays above the body while that scrolls. */
+  head?: unknown;
+}
+
+export interface SheetLook {
+  /** It covers the screen. */
+  full?: boolean;
+}
+
+export interface Sheet {
+  /** Shows it with fresh controls, above whatever is open. `closed` runs once, whichever way it closes. */
+  open(closed?: () => void): void;
+  /**
+   * Draws it again, if it is open. Whatever is typed, ticked or pressed in it draws it anyway: only a change from
+   * outside, as of a picture that has arrived, needs this.
+   */
   draw(): void;
   close(): void;
   isOpen(): boolean;
 }
 
-/** A sheet whose content is a template over the screen's state. `full` makes it cover the screen. */
-export function drawnSheet(id: string, content: () => SheetContent | null, full = false): DrawnSheet {
-  let element: HTMLElement | undefined;
-  const isOpen = () => !!element?.classList.contains("open");
-  const close = () => element && closeSheet(element);
+type Content = () => SheetContent | null;
+
+/** A sheet in which something is typed or chosen: its buttons and the back button close it, a tap beside it does not. */
+export const formSheet = (id: string, content: Content, look?: SheetLook): Sheet =>
+  drawnSheet(id, content, false, look);
+
+/** A sheet that shows records or offers actions: a tap beside it closes it too. */
+export const listSheet = (id: string, content: Content, look?: SheetLook): Sheet =>
+  drawnSheet(id, content, true, look);
+
+/** Closes the sheet that it stands in. */
+export const cancelButton = (label = "انصراف"): TemplateResult =>
+  html`<button class="btn-neutral" type="button" @click=${closeOwn}>${label}</button>`;
+
+function closeOwn({ currentTarget }: Event): void {
+  const sheet = (currentTarget as Element).closest<HTMLElement>(".sheet-overlay");
+  if (sheet) closeSheet(sheet);
+}
+
+function drawnSheet(id: string, content: Content, byTap: boolean, { full }: SheetLook = {}): Sheet {
+  let element: HTMLElement | null = null;
   const draw = () => {
-    if (!element || !isOpen()) return;
+    if (!element) return;
     const drawn = content();
-    render(drawn ? sheetFrame({ ...drawn, close, full }) : nothing, element);
-    bindAllNumberInputs(element);
+    render(drawn ? frame(drawn, full) : nothing, element);
   };
+  const close = () => element && closeSheet(element);
   return {
-    open(dismissed) {
-      if (!element) {
-        element = document.createElement("div");
-        element.id = id;
-        element.className = "sheet-overlay";
-      }
-      // last in the page, so above the sheets that are open already
-      document.body.append(element);
-      render(nothing, element);
-      openSheet(element, dismissed);
+    open(closed) {
+      // another of its id is the same sheet, opened from elsewhere
+      closeSheet(id);
+      const overlay = document.createElement("div");
+      overlay.id = id;
+      overlay.className = "sheet-overlay";
+      drawOnChange(overlay, draw);
+      element = overlay;
       draw();
+      document.body.append(overlay);
+      openSheet(
+        overlay,
+        () => {
+          overlay.remove();
+          element = null;
+          closed?.();
+        },
+        { byTap },
+      );
     },
     draw,
     close,
-    isOpen,
+    isOpen: () => !!element,
   };
 }
+
+function drawOnChange(overlay: HTMLElement, draw: () => void): void {
+  const on = (event: string, counts: (target: Element) => boolean) =>
+    overlay.addEventListener(event, ({ target }) => counts(target as Element) && draw());
+  on("change", () => true);
+  on("focusin", () => true);
+  // a tick or a choice has not changed the state yet: drawn now, it would jump back
+  on("input", (target) => !target.matches("select, [type=checkbox], [type=radio], [type=time]"));
+  on("click", (target) => !!target.closest("button"));
+}
+
+const frame = (
+  { title, titleId, body, actions, back, action, head }: SheetContent,
+  full?: boolean,
+): TemplateResult => html`
+  <div class="sheet ${full ? "full" : ""}" role="dialog" aria-label=${title}>
+    <div class="sheet-top">
+      ${back ? html`<button class="icon-btn back-btn" type="button" aria-label="برگشت" @click=${back}>‹</button>` : nothing}
+      <h2 id=${titleId ?? nothing}>${title}</h2>
+      ${action ? html`<button class="text-btn" type="button" @click=${action.run}>${action.label}</button>` : nothing}
+      ${back ? nothing : html`<button class="icon-btn" type="button" aria-label="بستن" @click=${closeOwn}>✕</button>`}
+    </div>
+    ${head ? html`<div class="sheet-head">${head}</div>` : nothing}
+    <div class="sheet-body">${body}</div>
+    ${actions ? html`<div class="sheet-actions">${actions}</div>` : nothing}
+  </div>`;

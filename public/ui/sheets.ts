@@ -1,31 +1,46 @@
-type Dismiss = () => void;
+type Closed = () => void;
 
-const onDismiss = new WeakMap<Element, Dismiss>();
+interface Layer {
+  element: HTMLElement;
+  closed?: Closed;
+}
+
+/** What lies over the page, the topmost last. */
+const layers: Layer[] = [];
+
+const elementOf = (sheet: HTMLElement | string) =>
+  typeof sheet === "string" ? document.getElementById(sheet) : sheet;
+
+/** The sheets and layers that are open, the topmost last. */
+export const openSheets = (): HTMLElement[] => layers.map(({ element }) => element);
+
+export const isSheetOpen = (id: string): boolean => layers.some(({ element }) => element.id === id);
 
 /**
- * Shows a sheet or overlay of the page. `dismissed` runs once, whichever way the sheet closes: its own buttons,
- * a tap beside it, or the back button. It is the place to clear the form's state.
+ * Shows a layer over the page; a sheet with a heading is drawn by `formSheet` and `listSheet`. `closed` runs once,
+ * whichever way it closes. `byTap`: a tap beside its content closes it, which is for what holds nothing typed.
  */
-export function openSheet(sheet: HTMLElement | string, dismissed?: Dismiss): void {
-  const element = typeof sheet === "string" ? document.getElementById(sheet) : sheet;
+export function openSheet(sheet: HTMLElement | string, closed?: Closed, { byTap = false } = {}): void {
+  const element = elementOf(sheet);
   if (!element) return;
-  if (dismissed) onDismiss.set(element, dismissed);
-  else onDismiss.delete(element);
+  forget(element);
+  layers.push({ element, closed });
   element.style.removeProperty("display");
   element.classList.add("open");
-  element.onclick = (event) => {
-    if (event.target === element) closeSheet(element);
+  element.onclick = ({ target }) => {
+    if (byTap && target === element) closeSheet(element);
   };
 }
 
 export function closeSheet(sheet: HTMLElement | string): void {
-  const element = typeof sheet === "string" ? document.getElementById(sheet) : sheet;
+  const element = elementOf(sheet);
   if (!element) return;
   element.classList.remove("open");
   if (["flex", "block"].includes(element.style.display)) element.style.display = "none";
-  const dismissed = onDismiss.get(element);
-  onDismiss.delete(element);
-  dismissed?.();
+  forget(element)?.closed?.();
 }
 
-export const isSheetOpen = (id: string): boolean => !!document.getElementById(id)?.classList.contains("open");
+function forget(element: HTMLElement): Layer | undefined {
+  const at = layers.findIndex((layer) => layer.element === element);
+  return at < 0 ? undefined : layers.splice(at, 1)[0];
+}

@@ -99,7 +99,7 @@ test("a full store keeps the form open and the list as it was", async () => {
   await page.click("text=ذخیره");
   assert.deepEqual(dialogs, ["ذخیره نشد! فضای ذخیرهسازی پر شده."]);
   assert.equal(await page.locator("#customerOverlay.open").count(), 1);
-  await page.click("#cancelCustomer");
+  await page.click("#customerOverlay >> text=انصراف");
   await page.click("#importContacts");
   await page.click("#contactPickAll");
   await page.click("#contactPickConfirm");

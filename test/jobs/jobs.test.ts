@@ -74,12 +74,12 @@ test("a phone known under another name: the customer is renamed, or a second one
 
 test("a new job charges its customer; one without a price, a cancelled one and an appointment don't", () => {
   const cases: [Parameters<typeof draft>[0], Partial<Job>, number[]][] = [
-    [{ amount: "1,200,000" }, { amount: 1_200_000, endUnknown: true, scheduledEnd: null }, [1_200_000]],
-    [{ amount: "500", contractPrice: true }, { amount: 0, contractPrice: true }, []],
-    [{ amount: "500", status: "cancelled" }, { amount: 500, completedAt: null }, []],
-    [{ amount: "500", status: "done" }, { completedAt: "2025-06-10" }, [500]],
+    [{ amount: 1_200_000 }, { amount: 1_200_000, endUnknown: true, scheduledEnd: null }, [1_200_000]],
+    [{ amount: 500, contractPrice: true }, { amount: 0, contractPrice: true }, []],
+    [{ amount: 500, status: "cancelled" }, { amount: 500, completedAt: null }, []],
+    [{ amount: 500, status: "done" }, { completedAt: "2025-06-10" }, [500]],
     [
-      { amount: "500", kind: "appointment", status: "done" },
+      { amount: 500, kind: "appointment", status: "done" },
       {
         kind: "appointment",
         amount: 0,
@@ -103,7 +103,7 @@ test("a full store keeps nothing of a job it can't hold, and says so", () => {
   seed({ customers: [reza], jobs: [job()], ledger: [] });
   const before = ["customers", "jobs", "ledger"].map((key) => phone.getItem(key));
   phone.limit = before.join("").length + 700;
-  const large = draft({ customerName: "علی", amount: "500", description: "شرح ".repeat(400) });
+  const large = draft({ customerName: "علی", amount: 500, description: "شرح ".repeat(400) });
   assert.equal(storeNewJob(large), null);
   assert.deepEqual(
     ["customers", "jobs", "ledger"].map((key) => phone.getItem(key)),
@@ -118,7 +118,7 @@ test("a full store keeps nothing of a job it can't hold, and says so", () => {
 test("the accounts follow when a job is cancelled or goes to another customer", () => {
   const ali = { id: "c_2", name: "علی", phone: "021" };
   seed({ customers: [reza, ali], ledger: [] });
-  const { id } = storeNewJob(draft({ pickedId: "c_1", amount: "500" }))!;
+  const { id } = storeNewJob(draft({ pickedId: "c_1", amount: 500 }))!;
   changeJob(id, (changed) =>
     giveJobCustomer(changed, { customerName: "رضا", customerPhone: "021", pickedId: null }),
   );

@@ -1,4 +1,5 @@
 import { newId, sameId, takenIn } from "../../common/ids.ts";
+import { latinDigits } from "../../common/money.ts";
 import type { Customer } from "../../common/records.ts";
 import { AppDB } from "../db.ts";
 
@@ -24,7 +25,7 @@ function numberOf(entry: unknown): string {
   return String(number ?? value ?? phone ?? "");
 }
 
-const normPhone = (text: unknown): string => String(text ?? "").replace(/[\s\-()]/g, "");
+const normPhone = (text: unknown): string => latinDigits(String(text ?? "")).replace(/[\s\-()]/g, "");
 
 /** The first customer whose first number this is, however it is spaced. */
 export function findCustomerByPhone(phone: unknown): Customer | null {

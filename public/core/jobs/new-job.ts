@@ -1,6 +1,5 @@
 import { newId, takenIn } from "../../common/ids.ts";
 import { todayLocal } from "../../common/jalali.ts";
-import { parseNumber } from "../../common/money.ts";
 import type { Customer, Gathered, Job } from "../../common/records.ts";
 import {
   changeCustomer,
@@ -25,8 +24,7 @@ export interface JobDraft extends Gathered {
   lng: number | null;
   checklist: { text: string; done: boolean }[];
   description: string;
-  /** As typed. */
-  amount: string;
+  amount: number;
   contractPrice: boolean;
   status: OfferedStatus;
   color: string | null;
@@ -46,7 +44,7 @@ export const emptyDraft = (kind: JobDraft["kind"], scheduledAt = todayLocal()): 
   description: "",
   media: [],
   pending: 0,
-  amount: "",
+  amount: 0,
   contractPrice: false,
   status: "todo",
   color: null,
@@ -107,7 +105,7 @@ function jobFrom(draft: JobDraft, customer: Customer, id: string): Job {
     checklist: draft.checklist
       .map(({ text, done }) => ({ text: text.trim(), done }))
       .filter(({ text }) => text),
-    amount: draft.contractPrice ? 0 : parseNumber(draft.amount),
+    amount: draft.contractPrice ? 0 : draft.amount,
     contractPrice: draft.contractPrice,
     status: draft.status,
     color: draft.color,

@@ -1,3 +1,4 @@
+import { todayLocal } from "../../common/jalali.ts";
 import type { Presence, WorkDayAssignment, Worker } from "../../common/records.ts";
 import { DAY_END, DAY_START, hoursBetween } from "../workers/attendance.ts";
 
@@ -16,6 +17,7 @@ export interface WorkerRow {
 }
 
 export class WorklogForm {
+  date = todayLocal();
   note = "";
   #rows = new Map<string, WorkerRow>();
 

@@ -3,10 +3,10 @@ import { latinDigits } from "../../common/money.ts";
 import { pictureAddress } from "../../common/picture-address.ts";
 import { handOver } from "../../common/texts.ts";
 import { getCustomerPhonesArr } from "../../core/customers/customers.ts";
+import { showFullPhoto } from "../../media/person-photo.ts";
 import { callNumber } from "../../shell/links.ts";
 import { openPage } from "../../shell/pages.ts";
 import { byId } from "../../ui/dom.ts";
-import { showFullPhoto } from "../full-photo.ts";
 import { customer, customerIndex } from "./page.ts";
 
 /** The head of the profile: who the customer is, and how to reach him. */
