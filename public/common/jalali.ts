@@ -163,3 +163,14 @@ export function formatIsoFa(iso?: string | null): string {
   const { jy, jm, jd } = isoToJalaliParts(iso);
   return Number.isFinite(jy + jm + jd) ? `${jy}/${jm}/${jd}` : iso;
 }
+
+/** "1404/01/05" */
+export function jalaliText(iso: string): string {
+  if (!iso) return "—";
+  const { jy, jm, jd } = isoToJalaliParts(iso);
+  if (!Number.isFinite(jy + jm + jd)) return iso;
+  return dateText({ jy, jm, jd });
+}
+
+export const dateText = ({ jy, jm, jd }: JalaliDay): string =>
+  [jy, ...[jm, jd].map((part) => two(part))].join("/");

@@ -1,9 +1,8 @@
 import { isRealCustomer } from "../../common/ids.ts";
-import { isoToJalaliParts, todayUtc } from "../../common/jalali.ts";
+import { dateText, isoToJalaliParts, todayUtc } from "../../common/jalali.ts";
 import { readNumber } from "../../common/money.ts";
 import type { Invoice, InvoiceLine, PayStatus } from "../../common/records.ts";
 import {
-  dateText,
   invoiceDay,
   invoiceDiscount,
   isClassic,

@@ -1,11 +1,5 @@
 import { isRealCustomer } from "../../common/ids.ts";
-import {
-  addDays,
-  daysBetween,
-  isoToJalaliParts,
-  type JalaliDay,
-  jalaliPartsToIso,
-} from "../../common/jalali.ts";
+import { addDays, daysBetween, type JalaliDay, jalaliPartsToIso, jalaliText } from "../../common/jalali.ts";
 import { readNumber, TOLERANCE } from "../../common/money.ts";
 import type { Invoice, InvoiceLine, PayStatus } from "../../common/records.ts";
 import { AppDB } from "../db.ts";
@@ -283,17 +277,6 @@ export function normalizeTitle(title: string | undefined): string {
   const trimmed = (title ?? "").trim();
   return trimmed === UNTITLED || trimmed === "تیتر" ? "" : trimmed;
 }
-
-/** "1404/01/05" */
-export function jalaliText(iso: string): string {
-  if (!iso) return "—";
-  const { jy, jm, jd } = isoToJalaliParts(iso);
-  if (!Number.isFinite(jy + jm + jd)) return iso;
-  return dateText({ jy, jm, jd });
-}
-
-export const dateText = ({ jy, jm, jd }: JalaliDay): string =>
-  [jy, ...[jm, jd].map((part) => String(part).padStart(2, "0"))].join("/");
 
 /** The day that the classic builder's user picked, as it is stored; null without one. */
 export function pickedDay({ jalaliDate }: Invoice): JalaliDay | null {

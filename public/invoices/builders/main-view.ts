@@ -1,6 +1,7 @@
 import { render as draw, html, nothing } from "lit-html";
+import { jalaliText } from "../../common/jalali.ts";
 import { faDigits, faExact } from "../../common/money.ts";
-import { jalaliText, lineDiscount, lineNet, UNTITLED } from "../../core/invoices/invoice.ts";
+import { lineDiscount, lineNet, UNTITLED } from "../../core/invoices/invoice.ts";
 import { jobLabel } from "../../core/invoices/job-label.ts";
 import { byId } from "../../ui/dom.ts";
 import { isSheetOpen } from "../../ui/sheets.ts";

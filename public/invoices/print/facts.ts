@@ -1,11 +1,11 @@
 import { isRealCustomer } from "../../common/ids.ts";
-import { daysBetween } from "../../common/jalali.ts";
+import { daysBetween, jalaliText } from "../../common/jalali.ts";
 import { readNumber } from "../../common/money.ts";
 import { own } from "../../common/own.ts";
 import { pictureAddress } from "../../common/picture-address.ts";
 import type { Customer, Invoice } from "../../common/records.ts";
 import { findCustomer, getCustomerPhonesArr } from "../../core/customers/customers.ts";
-import { invoiceDay, jalaliText, storedTotals, type Totals } from "../../core/invoices/invoice.ts";
+import { invoiceDay, storedTotals, type Totals } from "../../core/invoices/invoice.ts";
 import type { InvoiceSettings } from "../../core/invoices/settings.ts";
 
 /** What is printed of an invoice, whichever layout prints it. */
