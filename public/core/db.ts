@@ -161,7 +161,7 @@ function cancelPending(key: string): void {
   pending.delete(key);
 }
 
-function write(key: string, value: unknown, quiet: boolean): boolean {
+function write(key: string, value: unknown, quiet: boolean, mayMakeRoom = true): boolean {
   let text: string | undefined;
   try {
     text = JSON.stringify(value);
@@ -176,8 +176,10 @@ function write(key: string, value: unknown, quiet: boolean): boolean {
   if (undo && !undo.has(key)) undo.set(key, read(key).raw);
   if (keepDamagedText(key, value)) {
     if (store(key, text)) return stored(key, value, text.length);
-    freeSpace();
-    if (store(key, text)) return stored(key, value, text.length);
+    if (mayMakeRoom) {
+      freeSpace();
+      if (store(key, text)) return stored(key, value, text.length);
+    }
     if (SLIM_KEYS.includes(key)) {
       const slim = slimRecords(JSON.parse(text));
       const slimText = JSON.stringify(slim);
@@ -208,6 +210,10 @@ const setSync = <K extends ListKey | ValueKey>(key: K, value: Stored<K>): boolea
 
 /** As `setSync`, without its failure alert: for callers with a message of their own. */
 const setQuiet = <K extends ListKey | ValueKey>(key: K, value: Stored<K>): boolean => write(key, value, true);
+
+/** As `setQuiet`, but gives up nothing of the user's for room: for what others send, and files that may be too large. */
+const setIfFits = <K extends ListKey | ValueKey>(key: K, value: Stored<K>): boolean =>
+  write(key, value, true, false);
 
 /** As `setQuiet`, for a key and a value of any kind: backups, the trash, other devices' records. */
 const setAny = (key: string, value: unknown): boolean => write(key, value, true);
@@ -429,6 +435,7 @@ export const AppDB = {
   anyList,
   setSync,
   setQuiet,
+  setIfFits,
   setAny,
   set,
   flush,

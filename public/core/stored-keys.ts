@@ -18,6 +18,7 @@ import type {
 import type { PortfolioPost } from "./community/posts.ts";
 import type { InvoiceSettings } from "./invoices/settings.ts";
 import type { BlockedUser } from "./social/blocked.ts";
+import type { ChatMessage, ChatThread } from "./social/chat-records.ts";
 import type { FriendSyncAction } from "./social/friend-queue.ts";
 import type { FriendEntry, FriendRequest } from "./social/friends.ts";
 import type { CommunityUser, PackUser } from "./social/people.ts";
@@ -55,6 +56,7 @@ export interface StoredLists {
   /** Older entries are the bare id. */
   blockedUsers: BlockedUser | string;
   portfolio: PortfolioPost;
+  appChatThreads: ChatThread;
   /** Ids of posts; older entries are objects. */
   userReports: UserReport;
   friendSyncQueue: FriendSyncAction;
@@ -87,6 +89,8 @@ export interface StoredValues {
   priceTips: Record<string, PriceTip[]>;
   pendingInvoiceItem: InvoiceDraftRow;
   workSettings: WorkSettings;
+  /** By the id of the conversation. */
+  appChatMessages: Record<string, ChatMessage[]>;
   ledgerVersion: number | string;
   pelmaro_perms_asked: number;
   pelmaro_loc_asked: number;

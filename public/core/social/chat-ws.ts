@@ -1,0 +1,257 @@
+import { appBuild } from "../../common/app-build.ts";
+import { isObject, type Json } from "../../common/json.ts";
+import { own } from "../../common/own.ts";
+import { publish } from "../../common/publish.ts";
+import { getText, setText } from "../../common/texts.ts";
+import { isBlocked } from "./blocked.ts";
+import { copyOf, LARGE_FILE } from "./chat-copies.ts";
+import {
+  type ChatContent,
+  type ChatMessage,
+  isWithdrawn,
+  soundContent,
+  soundTime,
+  text,
+} from "./chat-records.ts";
+import { ChatStore, changeMessage, isOwn, threadMessages, threadWith } from "./chat-store.ts";
+import { sessionToken } from "./session.ts";
+
+/** The one connection to the chat relay. Without a relay's address it stays off, and the store goes on alone. */
+
+export type RelayState = "off" | "connecting" | "online" | "error";
+
+export interface OnlineUser {
+  id: string;
+  name?: string;
+  online?: boolean;
+}
+
+type Listener = (event: string, data?: unknown) => void;
+
+const PING_MS = 25_000;
+const RECONNECT_MS = 4000;
+/** A file beyond this many characters does not travel over the relay. */
+const MOST_FILE = 500_000;
+
+let socket: WebSocket | null = null;
+let state: RelayState = "off";
+let users: OnlineUser[] = [];
+let reconnect: ReturnType<typeof setTimeout> | undefined;
+let ping: ReturnType<typeof setInterval> | undefined;
+const listeners: Listener[] = [];
+
+function tell(event: string, data?: unknown): void {
+  for (const listener of [...listeners]) {
+    try {
+      listener(event, data);
+    } catch {
+      // the others still hear of it
+    }
+  }
+}
+
+function enter(next: RelayState): void {
+  state = next;
+  tell("state", next);
+}
+
+const getUrl = (): string => getText("chatWsUrl").trim() || appBuild()?.chatWsUrl || "";
+
+function connect(): void {
+  const url = getUrl();
+  if (!url) enter("off");
+  if (!url || (socket && socket.readyState <= WebSocket.OPEN)) return;
+  clearTimeout(reconnect);
+  enter("connecting");
+  try {
+    listen(new WebSocket(url));
+  } catch {
+    connectLater();
+  }
+}
+
+function connectLater(): void {
+  enter("error");
+  clearTimeout(reconnect);
+  if (getUrl()) reconnect = setTimeout(connect, RECONNECT_MS);
+}
+
+/** Makes the socket the current one. What an earlier one still has to say counts for nothing. */
+function listen(opened: WebSocket): void {
+  socket = opened;
+  const current = (act: () => void) => () => void (socket === opened && act());
+  opened.onopen = current(() => {
+    enter("online");
+    const { id, name, avatar } = ChatStore.me();
+    sendRaw({ type: "hello", userId: id, name, avatar, token: sessionToken() });
+    clearInterval(ping);
+    ping = setInterval(() => sendRaw({ type: "ping" }), PING_MS);
+    tell("open");
+  });
+  opened.onmessage = ({ data }) => {
+    if (socket === opened) receive(data);
+  };
+  opened.onerror = current(() => tell("error"));
+  opened.onclose = current(() => {
+    clearInterval(ping);
+    socket = null;
+    connectLater();
+    tell("close");
+  });
+}
+
+function disconnect(): void {
+  clearTimeout(reconnect);
+  clearInterval(ping);
+  const left = socket;
+  socket = null;
+  left?.close();
+  enter("off");
+  if (left) tell("close");
+}
+
+function sendRaw(frame: Json): boolean {
+  if (socket?.readyState !== WebSocket.OPEN) return false;
+  try {
+    socket.send(JSON.stringify(frame));
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+function receive(data: unknown): void {
+  let frame: unknown;
+  try {
+    frame = JSON.parse(String(data));
+  } catch {
+    return;
+  }
+  if (isObject(frame) && typeof frame.type === "string") own(HANDLERS, frame.type)?.(frame);
+}
+
+/** What each kind of frame does before the listeners hear of it. */
+const HANDLERS: Record<string, (frame: Json) => void> = {
+  welcome: (frame) => tell("welcome", frame),
+  ack: (frame) => tell("ack", frame),
+  presence(frame) {
+    users = Array.isArray(frame.users) ? frame.users.filter(isObject).map(onlineUser) : [];
+    tell("presence", users);
+  },
+  msg(frame) {
+    applyMessage(frame);
+    tell("msg", frame);
+  },
+  delete(frame) {
+    if (frame.scope !== "all") return;
+    amend(frame, ChatStore.applyRemoteDeleteForAll);
+    tell("delete", frame);
+  },
+  edit(frame) {
+    amend(frame, (thread, id) => ChatStore.applyRemoteEdit(thread, id, frame.text, frame.at));
+    tell("edit", frame);
+  },
+  error: (frame) => tell("server-error", text(frame.message)),
+};
+
+const onlineUser = ({ id, name, online }: Json): OnlineUser => ({
+  id: text(id),
+  name: text(name),
+  online: online === true,
+});
+
+/** Own messages come back too, and so does what this phone has: after every hello the relay tells the latest anew. */
+function applyMessage(frame: Json): void {
+  const from = text(frame.from);
+  const id = text(frame.id);
+  if (!from || !id || from === ChatStore.me().id || isBlocked(from)) return;
+  const peer = { id: from, name: text(frame.fromName) || from, avatar: text(frame.fromAvatar) };
+  const thread = ChatStore.getOrCreateThread(peer).id;
+  const options = { ...frame, type: frame.msgType || frame.mediaType };
+  const known = ChatStore.getMessageRaw(thread, id) ?? joinCopy(thread, options, id, from);
+  if (!known) ChatStore.receive(thread, peer, text(frame.text), options);
+  else if (known.from !== from || isWithdrawn(known)) return;
+  else if (frame.deletedForAll === true) ChatStore.applyRemoteDeleteForAll(thread, id);
+  else if (frame.edited === true && known.text !== text(frame.text)) {
+    ChatStore.applyRemoteEdit(thread, id, frame.text);
+  }
+}
+
+/** Gives the relay's id to a message that has come over the social server before: its sender changes it by that id. */
+function joinCopy(thread: string, options: Json, id: string, from: string): ChatMessage | null {
+  const fromServer = threadMessages(thread).filter((one) => one.remoteId === one.id && !isOwn(one));
+  if (!fromServer.length) return null;
+  const message = {
+    ...soundContent(options),
+    id,
+    from,
+    at: soundTime(options.at),
+    edited: options.edited === true,
+    deletedForAll: options.deletedForAll === true,
+  };
+  const copy = copyOf(message, fromServer);
+  return copy ? changeMessage(thread, copy.id, { id, from }) : null;
+}
+
+/** Applies a peer's change to one of his own messages. */
+function amend(frame: Json, change: (thread: string, id: string) => void): void {
+  const from = text(frame.from);
+  const thread = threadWith(from)?.id ?? "";
+  const message = ChatStore.getMessageRaw(thread, text(frame.id));
+  if (message && message.from === from) change(thread, message.id);
+}
+
+/** Stores an own message and sends it; null when the store did not take it, and then nothing is sent. */
+function sendMessage(
+  peerId: string,
+  typed: string,
+  thread: string,
+  options: Partial<ChatContent> = {},
+): ChatMessage | null {
+  const message = peerId && thread ? ChatStore.send(thread, typed, options) : null;
+  if (!message) return null;
+  const { id, at, lat, lng, type: msgType, text = "", fileData = "" } = message;
+  const { sticker, fileName, fileMime, fileSize, locLabel, duration } = message;
+  const large = fileData.length > MOST_FILE;
+  sendRaw({
+    type: "msg",
+    id,
+    to: peerId,
+    msgType,
+    text: large ? text || LARGE_FILE : text,
+    sticker,
+    fileName,
+    fileData: large ? "" : fileData,
+    fileMime,
+    fileSize,
+    lat,
+    lng,
+    locLabel,
+    duration,
+    at,
+  });
+  return message;
+}
+
+export const ChatWS = {
+  connect,
+  disconnect,
+  sendMessage,
+  sendDeleteForAll: (peerId: string, id: string, _thread?: string): boolean =>
+    sendRaw({ type: "delete", id, to: peerId, scope: "all" }),
+  sendEdit: (peerId: string, id: string, text: string): boolean =>
+    sendRaw({ type: "edit", id, to: peerId, text, at: new Date().toISOString() }),
+  sendRaw,
+  getUrl,
+  setUrl: (url: string): void => void setText("chatWsUrl", url || ""),
+  isOnline: (): boolean => state === "online",
+  getState: (): RelayState => state,
+  getOnlineUsers: (): OnlineUser[] => [...users],
+  on(listener: Listener): () => void {
+    if (typeof listener === "function") listeners.push(listener);
+    return () => void (listeners.includes(listener) && listeners.splice(listeners.indexOf(listener), 1));
+  },
+  autoStart: (): void => void (getUrl() && connect()),
+} as const;
+
+publish("ChatWS", ChatWS);

@@ -1,0 +1,154 @@
+import assert from "node:assert/strict";
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join as path } from "node:path";
+import { after, afterEach, beforeEach, test } from "node:test";
+import { WebSocket } from "ws";
+import { ChatStore } from "../../public/core/social/chat-store.ts";
+import { ChatWS } from "../../public/core/social/chat-ws.ts";
+import { type Relay, startRelay } from "../../server/relay/relay.ts";
+import { seed } from "../store.ts";
+import { type Connection, join, KEY, tokenOf } from "./relay-people.ts";
+
+Object.assign(globalThis, { WebSocket });
+
+const folder = mkdtempSync(path(tmpdir(), "chat-"));
+let relay: Relay;
+let sara: Connection;
+let events: [string, any][] = [];
+let heard = () => {};
+ChatWS.on(() => {
+  throw new Error("a listener's own fault");
+});
+ChatWS.on((event, data) => {
+  events.push([event, data]);
+  heard();
+});
+
+const start = () =>
+  startRelay({ port: 0, key: KEY, file: path(folder, "h.json"), maxMessage: 1e6, historyLength: 100 });
+const signIn = () =>
+  seed({
+    myProfile: { userId: "ali", name: "علی" },
+    pelmaro_session: { token: tokenOf("ali") },
+    chatWsUrl: ` ws://127.0.0.1:${relay.port} `,
+  });
+
+beforeEach(async () => {
+  relay = await start();
+  signIn();
+  events = [];
+  sara = await join(relay.port, "sara");
+});
+afterEach(async () => {
+  ChatWS.disconnect();
+  await relay.close();
+  rmSync(path(folder, "h.json"), { force: true });
+});
+after(() => rmSync(folder, { recursive: true }));
+
+/** Waits for an event; it and those before it are done with. */
+async function heardOf(event: string, fits: (data: any) => boolean = () => true): Promise<any> {
+  for (;;) {
+    const index = events.findIndex(([name, data]) => name === event && fits(data));
+    if (index >= 0) return events.splice(0, index + 1).at(-1)![1];
+    await new Promise<void>((resolve) => (heard = resolve));
+  }
+}
+const texts = () =>
+  ChatStore.getMessages("ali__sara").map(({ text, deletedForAll }) => deletedForAll || text);
+
+test("messages go both ways, are changed by their senders only, and stand once after a new hello", async () => {
+  ChatWS.autoStart();
+  await heardOf("welcome");
+  const thread = ChatStore.getOrCreateThread({ id: "sara" }).id;
+  const own = ChatWS.sendMessage("sara", "سلام", thread)!;
+  assert.equal((await sara.take({ type: "msg" })).text, "سلام");
+  for (const [id, text] of [
+    ["s1", "یک"],
+    ["s2", "دو"],
+  ])
+    sara.send({ type: "msg", id, to: "ali", text });
+  sara.send({ type: "edit", id: "s1", to: "ali", text: "یک بهتر" });
+  sara.send({ type: "delete", id: "s2", to: "ali", scope: "all" });
+  await heardOf("delete");
+  assert.deepEqual(texts(), ["سلام", "یک بهتر", true]);
+  assert.equal(ChatStore.listThreads()[0]!.unread, 2);
+
+  // a message of hers under the id of his own, withdrawn, touches his not
+  sara.send({ type: "msg", id: own.id, to: "ali", text: "دزدیده" });
+  sara.send({ type: "delete", id: own.id, to: "ali", scope: "all" });
+  await heardOf("delete");
+  ChatWS.disconnect();
+  sara.send({ type: "msg", id: "s3", to: "ali", text: "وقتی نبودی" });
+  sara.send({ type: "msg", id: "s4", to: "ali", text: "راز", msgType: "sticker", sticker: "🔥" });
+  sara.send({ type: "delete", id: "s4", to: "ali", scope: "all" });
+  sara.send({ type: "edit", id: "s1", to: "ali", text: "یک تازه" });
+  sara.send({ type: "ping" });
+  await sara.take({ type: "pong" });
+  for (let visit = 0; visit < 2; visit++) {
+    ChatWS.connect();
+    await heardOf("presence");
+    assert.deepEqual(texts(), ["سلام", "یک تازه", true, "وقتی نبودی", true]);
+    ChatWS.disconnect();
+  }
+});
+
+test("a message that came over the social server first takes the relay's id, and can be withdrawn by it", async () => {
+  const at = new Date().toISOString();
+  const thread = ChatStore.getOrCreateThread({ id: "sara" }).id;
+  const fromServer = { id: "dm_1", remoteId: "dm_1", from: "sara", type: "text", text: "سلام", at };
+  seed({
+    ...Object.fromEntries(
+      ["myProfile", "pelmaro_session", "chatWsUrl", "appChatThreads"].map((key) => [
+        key,
+        localStorage.getItem(key),
+      ]),
+    ),
+    appChatMessages: { [thread]: [fromServer] },
+  });
+  sara.send({ type: "msg", id: "s1", to: "ali", text: "سلام", at });
+  await sara.take({ type: "ack" });
+  ChatWS.connect();
+  await heardOf("msg");
+  assert.deepEqual(texts(), ["سلام"]);
+  sara.send({ type: "delete", id: "s1", to: "ali", scope: "all" });
+  await heardOf("delete");
+  assert.deepEqual(texts(), [true]);
+});
+
+test("without an address it stays off; a lost connection is made again, a closed one is not", async (t) => {
+  localStorage.setItem("chatWsUrl", "   ");
+  ChatWS.autoStart();
+  assert.equal(events.length, 0);
+  ChatWS.connect();
+  assert.deepEqual(events, [["state", "off"]]);
+  assert.ok(ChatWS.sendMessage("sara", "می‌ماند", "ali__sara"));
+  assert.equal(ChatWS.sendMessage("", "نه", "ali__sara"), null);
+
+  signIn();
+  ChatWS.connect();
+  await heardOf("welcome");
+  t.mock.timers.enable({ apis: ["setTimeout", "setInterval"] });
+  const old = relay;
+  relay = await start();
+  signIn();
+  await old.close();
+  await heardOf("state", (state) => state === "error");
+  t.mock.timers.tick(4000);
+  t.mock.timers.reset();
+  await heardOf("welcome");
+  ChatWS.disconnect();
+  assert.equal(ChatWS.getState(), "off");
+  assert.equal(ChatWS.sendRaw({ type: "ping" }), false);
+});
+
+test("a file too large for the relay stays on the phone, and the peer reads that it will follow", async () => {
+  ChatWS.connect();
+  await heardOf("welcome");
+  const fileData = `data:image/png;base64,${"A".repeat(500_000)}`;
+  const sent = ChatWS.sendMessage("sara", "", "ali__sara", { type: "image", fileData, fileName: "a.png" });
+  assert.equal(sent?.fileData, fileData);
+  const { fileData: arrived, text } = await sara.take({ type: "msg" });
+  assert.deepEqual([arrived, text], ["", "[رسانه بزرگ — همگامسازی کامل بعداً]"]);
+});
