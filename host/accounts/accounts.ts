@@ -1,4 +1,4 @@
-import { randomBytes, randomInt, randomUUID, scrypt, timingSafeEqual } from "node:crypto";
+import { randomBytes, randomInt, scrypt, timingSafeEqual } from "node:crypto";
 import { join } from "node:path";
 import { promisify } from "node:util";
 import { latinDigits } from "../../public/common/money.ts";
@@ -35,8 +35,13 @@ export function openAccounts(folder: string, key: string, tell: (phone: string, 
   const codes = new Map<string, { code: string; until: number; tries: number }>();
 
   const withPhone = (phone: string) => accounts.find((account) => account.phone === phone);
+  /** In the form of a public id, which it becomes: friends then have one id for the relay and for everything else. */
+  const newId = (): string => {
+    const id = `PM-${randomBytes(4).toString("hex").toUpperCase()}`;
+    return accounts.some((account) => account.id === id) ? newId() : id;
+  };
   const add = (fields: Pick<Account, "phone" | "name" | "password">): Account => {
-    const account = { id: `u_${randomUUID()}`, email: "", role: "user", ...fields };
+    const account = { id: newId(), email: "", role: "user", ...fields };
     accounts.push(account);
     writeJsonFile(file, accounts);
     return account;
