@@ -4,7 +4,7 @@ import { basename, dirname, join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { type BuildOptions, build as bundle, type Metafile, type Plugin } from "esbuild";
 import { bottomBar } from "../public/shell/bottom-bar.ts";
-import { PAGES, type PageEntry } from "../public/shell/pages.ts";
+import { PAGES, type PageEntry, type PageName } from "../public/shell/pages.ts";
 import { paletteSheet } from "../public/shell/palette.ts";
 
 const root = fileURLToPath(new URL("..", import.meta.url));
@@ -21,7 +21,7 @@ export interface BuildChoice {
 /** Writes the whole web folder, flat: each page with its script and style, and the shared files. */
 export async function build(choice: BuildChoice = {}): Promise<void> {
   const { out = join(root, "dist"), variant = "user", chatWsUrl = "" } = choice;
-  const shipped = Object.keys(PAGES).filter((name) => existsSync(entryOf(name)));
+  const shipped = (Object.keys(PAGES) as PageName[]).filter((name) => existsSync(entryOf(name)));
   const version = JSON.parse(await readFile(join(root, "package.json"), "utf8")).version;
   const options: BuildOptions = {
     bundle: true,
@@ -87,9 +87,9 @@ function chunksOf({ outputs }: Metafile, script: string): string[] {
     .map(({ path }) => basename(path));
 }
 
-const entryOf = (name: string) => join(source, PAGES[name]!.area, `${name}.ts`);
-const styleOf = (name: string) => join(source, PAGES[name]!.area, `${name}.css`);
-const bodyOf = (name: string) => join(source, PAGES[name]!.area, `${name}.html`);
+const entryOf = (name: PageName) => join(source, PAGES[name].area, `${name}.ts`);
+const styleOf = (name: PageName) => join(source, PAGES[name].area, `${name}.css`);
+const bodyOf = (name: PageName) => join(source, PAGES[name].area, `${name}.html`);
 
 /** The style sheet's import of the themes' colours, from the table that the theme module uses as well. */
 const palettes: Plugin = {
@@ -120,12 +120,12 @@ async function headScript(options: BuildOptions): Promise<string> {
  * menus beside the content, `<!-- head -->` for the head.
  */
 async function pageHtml(
-  name: string,
+  name: PageName,
   headScript: string,
   shipped: string[],
   early: string[],
 ): Promise<string> {
-  const entry = PAGES[name]!;
+  const entry = PAGES[name];
   const parts: Record<string, string> = { content: "" };
   let part = "content";
   for (const line of existsSync(bodyOf(name)) ? readBody(bodyOf(name)).split("\n") : []) {

@@ -22,16 +22,6 @@ export function setText(key: string, text: string): boolean {
 
 export const STORE_FULL = "ذخیره نشد! فضای ذخیرهسازی پر شده.";
 
-/**
- * Leaves texts for the page that opens next. False, and the user has been told, when one does not fit: the page would
- * take up what an earlier hand-off left.
- */
-export function handOver(texts: Readonly<Record<string, string>>): boolean {
-  if (Object.entries(texts).every(([key, text]) => setText(key, text))) return true;
-  alert(STORE_FULL);
-  return false;
-}
-
 /** Reads a hand-off and removes it, so that it works once. */
 export function takeText(key: string): string {
   const text = getText(key);

@@ -1,7 +1,7 @@
 import { publish } from "../common/publish.ts";
 import { byId } from "../ui/dom.ts";
 import "../shell/app-mode.ts";
-import { openPage } from "../shell/pages.ts";
+import { openPage } from "../shell/links.ts";
 import { startScreen } from "../shell/screen.ts";
 import { callCustomer, editCustomer, renderHeader } from "./profile/header.ts";
 import { loadSheets, openJobForm, openPaymentForm, startInvoice } from "./profile/on-demand.ts";

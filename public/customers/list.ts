@@ -2,12 +2,10 @@ import { html, nothing, type TemplateResult } from "lit-html";
 import { latinDigits } from "../common/money.ts";
 import { pictureAddress } from "../common/picture-address.ts";
 import type { Customer } from "../common/records.ts";
-import { handOver } from "../common/texts.ts";
 import { customers, sortCustomers } from "../core/customers/customers.ts";
 import { saveCustomers } from "../core/customers/save.ts";
 import { AppDB } from "../core/db.ts";
-import { callNumber } from "../shell/links.ts";
-import { openPage } from "../shell/pages.ts";
+import { callNumber, openCustomerAt } from "../shell/links.ts";
 import { placeContextMenu } from "../ui/context-menu.ts";
 import { byId } from "../ui/dom.ts";
 import { recordList } from "../ui/record-list.ts";
@@ -124,11 +122,7 @@ const showPicture = (event: Event) => ((event.target as HTMLElement).hidden = fa
 
 function onCardClick(key: Key): void {
   if (selected) toggleSelect(key);
-  else viewCustomer(key);
-}
-
-function viewCustomer(key: Key): void {
-  if (handOver({ viewCustomer: String(positionOf(key)) })) openPage("customer_view");
+  else openCustomerAt(positionOf(key));
 }
 
 function openContextMenu(key: Key, { x, y }: { x: number; y: number }): void {
@@ -142,7 +136,7 @@ function chooseFromMenu(event: Event): void {
   const customer = customerOf(menuKey);
   if (!action || !customer) return;
   byId("contextMenu").style.display = "none";
-  if (action === "profile") viewCustomer(menuKey);
+  if (action === "profile") openCustomerAt(positionOf(menuKey));
   if (action === "select") enterSelectMode(menuKey);
   if (action === "favorite") toggleFavorite(customer);
   if (action === "edit") void loadSheets().then((sheets) => sheets.editCustomer(customer));

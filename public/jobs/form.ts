@@ -1,7 +1,7 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { todayLocal } from "../common/jalali.ts";
 import type { Customer } from "../common/records.ts";
-import { getText, takeText } from "../common/texts.ts";
+import { takeText } from "../common/texts.ts";
 import { findCustomer } from "../core/customers/customers.ts";
 import { emptyDraft, type JobDraft, phoneOwnerInTheWay, storeNewJob } from "../core/jobs/new-job.ts";
 import { OFFERED, type OfferedStatus, STATUSES } from "../core/jobs/record.ts";
@@ -31,22 +31,22 @@ const sheet = formSheet(
   { full: true },
 );
 
-export const openNewJob = (customerId?: string) => openJobForm("job", customerId);
-export const openNewAppointment = (customerId?: string) => openJobForm("appointment", customerId);
+export const openNewJob = (customerId?: string, date?: string) => openJobForm("job", customerId, date);
+export const openNewAppointment = (customerId?: string, date?: string) =>
+  openJobForm("appointment", customerId, date);
 
-function openJobForm(kind: JobDraft["kind"], customerId?: string): void {
-  draft = emptyDraft(kind, startDate());
+function openJobForm(kind: JobDraft["kind"], customerId?: string, date = ""): void {
+  draft = emptyDraft(kind, startDate(date));
   suggestions = noSuggestions();
   const customer = findCustomer(customerId);
   if (customer) pickCustomer(draft, suggestions, customer);
   sheet.open(dropRecording);
 }
 
-/** The day that the calendar handed over, once; a text of another form is left where it is. */
-function startDate(): string {
-  return /^\d{4}-\d{2}-\d{2}/.test(getText("jobPrefillDate"))
-    ? takeText("jobPrefillDate").slice(0, 10)
-    : todayLocal();
+/** The day that the address names, or that the calendar handed over, once. */
+function startDate(asked: string): string {
+  const day = [asked, takeText("jobPrefillDate")].find((text) => /^\d{4}-\d{2}-\d{2}/.test(text));
+  return day?.slice(0, 10) ?? todayLocal();
 }
 
 function fields(): TemplateResult {

@@ -3,15 +3,13 @@ import { isRealCustomer, sameId } from "../common/ids.ts";
 import { faDigits, readNumber } from "../common/money.ts";
 import { newestFirst } from "../common/order.ts";
 import type { Invoice, Job } from "../common/records.ts";
-import { handOver } from "../common/texts.ts";
 import { AppDB } from "../core/db.ts";
 import { findInvoice } from "../core/invoices/invoice.ts";
 import { linkInvoice } from "../core/jobs/job-money.ts";
 import { customerOf, findJob, hasCustomer } from "../core/jobs/record.ts";
 import { Accounting } from "../core/ledger/accounting.ts";
 import { askJobAmount, jobAmountQuestion } from "../sheets/job-amount.ts";
-import { viewInvoice } from "../shell/links.ts";
-import { openPage } from "../shell/pages.ts";
+import { newInvoice, viewInvoice } from "../shell/links.ts";
 import { byId } from "../ui/dom.ts";
 import { cancelButton, listSheet } from "../ui/drawn-sheet.ts";
 import { portionedList } from "../ui/portions.ts";
@@ -115,17 +113,13 @@ function askAndLink(jobId: string, invoiceId: string): void {
 function createInvoiceForJob(job: Job): void {
   const { id, title, description, guestName } = job;
   const price = job.amount ?? 0;
-  const name = customerOf(job)?.name ?? guestName ?? "";
-  const handed = {
-    invoiceJobId: id,
-    invoiceCustomerId: hasCustomer(job) ? job.customerId! : "",
-    invoiceCustomerName: name,
-    invoiceCustomerAlias: "",
-  };
-  if (!handOver(handed)) return;
-  if (title && price > 0) {
-    const row = { name: title, count: 1, price, unit: "عدد", discount: 0, note: description ?? "" };
-    AppDB.setQuiet("invoice", [row]);
-  }
-  openPage("invoice_select", { jobId: id });
+  newInvoice({
+    jobId: id,
+    customerId: hasCustomer(job) ? job.customerId : "",
+    customerName: customerOf(job)?.name ?? guestName,
+    row:
+      title && price > 0
+        ? { name: title, count: 1, price, unit: "عدد", discount: 0, note: description ?? "" }
+        : undefined,
+  });
 }

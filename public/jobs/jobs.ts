@@ -1,8 +1,8 @@
-import { setText, takeText } from "../common/texts.ts";
+import { takeText } from "../common/texts.ts";
 import { byId } from "../ui/dom.ts";
 import "../shell/app-mode.ts";
 import { renameOldStatuses } from "../core/jobs/record.ts";
-import { openPage } from "../shell/pages.ts";
+import { openPage } from "../shell/links.ts";
 import { startScreen } from "../shell/screen.ts";
 import { startList } from "./list.ts";
 import { isFilter } from "./listing.ts";
@@ -31,8 +31,6 @@ function followAddress(address: URLSearchParams): void {
   const customerId = address.get("customerId") || handed;
   const appointment = ["appointment", "appt"].includes(action);
   if (!appointment && action !== "new" && !customerId) return;
-  const date = address.get("date");
-  if (date) setText("jobPrefillDate", date.slice(0, 10));
-  if (appointment) openNewAppointment(customerId);
-  else openNewJob(customerId);
+  const open = appointment ? openNewAppointment : openNewJob;
+  open(customerId, address.get("date") ?? "");
 }

@@ -2,9 +2,10 @@
 
 export const loadSheets = () => import("./sheets.ts");
 
-export const openNewJob = async (customerId?: string) => (await loadSheets()).openNewJob(customerId);
-export const openNewAppointment = async (customerId?: string) =>
-  (await loadSheets()).openNewAppointment(customerId);
+export const openNewJob = async (customerId?: string, date?: string) =>
+  (await loadSheets()).openNewJob(customerId, date);
+export const openNewAppointment = async (customerId?: string, date?: string) =>
+  (await loadSheets()).openNewAppointment(customerId, date);
 export const openJobProfile = async (id: string) => (await loadSheets()).openJobProfile(id);
 export const openJobMenu = async (id: string, x: number, y: number) =>
   (await loadSheets()).openJobMenu(id, x, y);

@@ -7,6 +7,7 @@ import { AppDB } from "../core/db.ts";
 import { markRole } from "./home/role-mark.ts";
 import { hasStatus, jobCounter, jobDay, jobs } from "./home/summary.ts";
 import { drawBalances, drawGreeting, drawJobs, drawStats, startReports } from "./home/summary-view.ts";
+import { openPage } from "./links.ts";
 import { isShipped } from "./pages.ts";
 import { startScreen } from "./screen.ts";
 
@@ -38,27 +39,27 @@ function drawCounts(): void {
       count: waiting,
       shade: waiting ? "warn" : "",
       tone: "warn",
-      opens: ["jobs", { filter: "todo" }],
+      open: () => openPage("jobs", { filter: "todo" }),
     },
     {
       label: "کار امروز",
       count: jobs().filter((job) => jobDay(job) === today && !hasStatus(job, "cancelled", "done")).length,
       tone: "live",
-      opens: ["jobs", { filter: "today" }],
+      open: () => openPage("jobs", { filter: "today" }),
     },
     {
       label: "تعویقافتاده",
       count: postponed,
       shade: postponed ? "danger" : "",
       tone: "danger",
-      opens: ["jobs", { filter: "postponed" }],
+      open: () => openPage("jobs", { filter: "postponed" }),
     },
     {
       label: "فاکتور باز",
       count: open,
       shade: open ? "warn" : "good",
       tone: "good",
-      opens: ["invoices_list", { filter: "unpaid" }],
+      open: () => openPage("invoices_list", { filter: "unpaid" }),
     },
   ]);
 }

@@ -10,6 +10,7 @@ import { markRole } from "./home/role-mark.ts";
 import { jobCounter, openInvoices } from "./home/summary.ts";
 import { drawBalances, drawGreeting, drawJobs, drawStats, startReports } from "./home/summary-view.ts";
 import { renderDashToolbox } from "./home/toolbox.ts";
+import { openPage } from "./links.ts";
 import { startScreen } from "./screen.ts";
 import { startUpdate } from "./update-manager.ts";
 
@@ -47,22 +48,28 @@ function drawCounts(): void {
       ...card(count("new", "todo", "scheduled")),
       tone: "warn",
       icon: "pending",
-      opens: ["jobs", { filter: "todo" }],
+      open: () => openPage("jobs", { filter: "todo" }),
     },
     {
       label: "در حال انجام",
       ...card(count("inprogress", "in_progress")),
       tone: "live",
       icon: "inprogress",
-      opens: ["jobs", { filter: "inprogress" }],
+      open: () => openPage("jobs", { filter: "inprogress" }),
     },
-    { label: "کار جدید", count: "＋", tone: "live", icon: "jobs", opens: ["jobs", { action: "new" }] },
+    {
+      label: "کار جدید",
+      count: "＋",
+      tone: "live",
+      icon: "jobs",
+      open: () => openPage("jobs", { action: "new" }),
+    },
     {
       label: "فاکتور باز",
       ...card(openInvoices().length),
       tone: "danger",
       icon: "invoice",
-      opens: ["invoices_list", { filter: "unpaid" }],
+      open: () => openPage("invoices_list", { filter: "unpaid" }),
     },
   ]);
 }

@@ -1,6 +1,6 @@
 import { publish } from "../common/publish.ts";
 import { byId } from "../ui/dom.ts";
-import { openPage } from "./pages.ts";
+import { openPage } from "./links.ts";
 import { startScreen } from "./screen.ts";
 import { showSupport } from "./support.ts";
 

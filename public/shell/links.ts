@@ -1,14 +1,77 @@
-import type { Invoice } from "../common/records.ts";
-import { getText, handOver } from "../common/texts.ts";
+import type { Invoice, InvoiceDraftRow } from "../common/records.ts";
+import { getText, STORE_FULL, setText } from "../common/texts.ts";
+import type { Space } from "../core/catalogue/spaces.ts";
 import { customerPosition } from "../core/customers/customers.ts";
+import { AppDB } from "../core/db.ts";
 import { storedSettings } from "../core/invoices/settings.ts";
-import { isShipped, openPage } from "./pages.ts";
+import { isShipped, type PageName } from "./pages.ts";
 
-/** Opens a customer's profile, which goes by position; says so when there is no such customer. */
-export function openCustomer(id: unknown): void {
-  const position = customerPosition(id);
-  if (position < 0) alert("مشتری پیدا نشد");
-  else if (handOver({ viewCustomer: String(position) })) openPage("customer_view");
+/**
+ * Every way from page to page. What a page needs to know travels in its address, or in keys of the store that are
+ * written here and nowhere else; the page reads them at its start.
+ */
+
+interface Builder {
+  jobId?: string;
+  edit?: string;
+  mode?: string;
+  skipChooser?: string;
+}
+
+/** What pages take in their address. */
+interface Queries {
+  customers: { action?: "new" };
+  jobs: {
+    open?: string;
+    filter?: "today" | "todo" | "inprogress" | "postponed" | "done";
+    action?: "new" | "appointment";
+    date?: string;
+    customerId?: string;
+  };
+  invoices_list: { filter?: "paid" | "unpaid" };
+  invoice_select: Builder;
+  invoice_nostalgic: Builder;
+  invoice_builder_chooser: Builder;
+  workers: { action?: "new" };
+  worker_view: { id: string };
+  category_manager: { space?: Space; folder?: string };
+  contracts: { action?: "new"; filter?: "active" | "finished" | "templates" };
+  login: { loggedout?: "1" };
+  user_profile: { id: string; name?: string; avatar?: string };
+  chat: { peer?: string; name?: string; avatar?: string; key?: string };
+  portfolio: { tab?: "saved" | "others"; post?: string };
+  learning: { tab?: string };
+}
+
+type Query<P extends PageName> = (P extends keyof Queries ? Queries[P] : unknown) & {
+  /** Shows the page's tour once more. */
+  tour?: "1";
+};
+
+/** The address of a page; `part` names the place on it that is shown first. */
+export function pageAddress<P extends PageName>(page: P, query?: Query<P>, part = ""): string {
+  const given = Object.entries<string | undefined>({ ...query }).filter(([, value]) => value);
+  const search = new URLSearchParams(given as [string, string][]).toString();
+  return `${page}.html${search && `?${search}`}${part && `#${part}`}`;
+}
+
+export function openPage<P extends PageName>(page: P, query?: Query<P>, part?: string): void {
+  location.href = pageAddress(page, query, part);
+}
+
+/** Opens a page in the place of this one: the web view's own way back does not return here. */
+export function replacePage<P extends PageName>(page: P, query?: Query<P>): void {
+  location.replace(pageAddress(page, query));
+}
+
+/**
+ * Leaves texts for the page that opens next. False, and the user has been told, when one does not fit: the page would
+ * take up what an earlier hand-off left.
+ */
+function handOver(texts: Readonly<Record<string, string>>): boolean {
+  if (Object.entries(texts).every(([key, text]) => setText(key, text))) return true;
+  alert(STORE_FULL);
+  return false;
 }
 
 /** Hands a number to the phone's dialler. */
@@ -16,9 +79,70 @@ export function callNumber(phone: unknown): void {
   location.href = `tel:${String(phone).replace(/\s/g, "")}`;
 }
 
+/** Opens a customer's profile; says so when there is no such customer. */
+export function openCustomer(id: unknown): void {
+  const position = customerPosition(id);
+  if (position < 0) alert("مشتری پیدا نشد");
+  else openCustomerAt(position);
+}
+
+/** A profile goes by the customer's position in the list. */
+export function openCustomerAt(position: number): void {
+  if (handOver({ viewCustomer: String(position) })) openPage("customer_view");
+}
+
+/** Opens the customer's form, which leads back to his profile. */
+export function openCustomerForm(position: number): void {
+  const text = String(position);
+  if (handOver({ editCustomerIndex: text, viewCustomer: text })) openPage("customers");
+}
+
 export const showJobDetail = (id: string): void => {
   if (id) openPage("jobs", { open: id });
 };
+
+export function newJobOn(date: string): void {
+  if (handOver({ jobPrefillDate: date })) openPage("jobs", { action: "new", date });
+}
+
+/** Opens the form of a new job for a customer; the way back leads to the profile at his position. */
+export function newJobFor(customerId: string, position: number): void {
+  const handed = { jobPrefillCustomerId: customerId, viewCustomer: String(position) };
+  if (handOver(handed)) openPage("jobs", { action: "new", customerId });
+}
+
+export interface NewInvoice {
+  customerId?: string;
+  customerName?: string;
+  jobId?: string;
+  /** The first line, in the place of those that wait in the draft. */
+  row?: InvoiceDraftRow;
+}
+
+/** Starts an invoice for a customer or a job. */
+export function newInvoice({ customerId = "", customerName = "", jobId = "", row }: NewInvoice): void {
+  const handed = {
+    invoiceCustomerId: customerId,
+    invoiceCustomerName: customerName,
+    invoiceCustomerAlias: "",
+    invoiceJobId: jobId,
+  };
+  if (!handOver(handed)) return;
+  if (row) AppDB.setQuiet("invoice", [row]);
+  openPage("invoice_select", { jobId });
+}
+
+/** Adds rows to the draft that the next new invoice starts with; false when the store refused. */
+export function pushInvoiceDraft(...rows: InvoiceDraftRow[]): boolean {
+  const last = rows.at(-1);
+  const append = (key: "invoice" | "invoiceDraftItems") => AppDB.setSync(key, [...AppDB.list(key), ...rows]);
+  return (
+    !last ||
+    AppDB.atomically(
+      () => append("invoice") && append("invoiceDraftItems") && AppDB.setSync("pendingInvoiceItem", last),
+    )
+  );
+}
 
 export const isClassic = (mode: unknown): boolean => mode === "nostalgic" || mode === "classic";
 
@@ -52,4 +176,49 @@ export function returnToBuilder({ builder, editing }: Preview) {
   const name = isClassic(builder) ? "invoice_nostalgic" : "invoice_select";
   if (!editing) return openPage(name, { mode: "modern", skipChooser: "1" });
   if (handOver({ editInvoiceId: editing })) openPage(name, { edit: "1", mode: "modern" });
+}
+
+/** A folder of the catalogue; without an id the top of the list. */
+export interface FolderPlace {
+  space: Space;
+  folderId?: string;
+}
+
+/** An item of the catalogue, by its id and, for one that has none yet, by where it stands. */
+export interface ItemPlace extends FolderPlace {
+  folderPosition: number;
+  itemId?: string;
+  itemPosition: number;
+}
+
+const folderTexts = ({ space, folderId = "" }: FolderPlace) => ({
+  wageSpace: space,
+  openFolderSpace: space,
+  openFolder: folderId,
+});
+
+/** Keeps the folder that the catalogue shows, for its next opening and the forms that add to it. */
+export const keepOpenFolder = (place: FolderPlace): boolean => handOver(folderTexts(place));
+
+export function openItem(item: ItemPlace, tab: "" | "prices" | "comments" = ""): void {
+  if (handOver({ ...itemTexts(item), itemViewTab: tab })) openPage("item_view");
+}
+
+export function editItem(item: ItemPlace): void {
+  if (handOver(itemTexts(item))) openPage("edit_item");
+}
+
+export function newItem(folder: FolderPlace): void {
+  if (keepOpenFolder(folder)) openPage("new_item");
+}
+
+/** Each value stands under every name by which the item's pages may ask for it. */
+function itemTexts({ itemId = "", folderPosition, itemPosition, ...folder }: ItemPlace) {
+  const [folderAt, itemAt] = [String(folderPosition), String(itemPosition)];
+  return {
+    ...folderTexts(folder),
+    ...{ openItemId: itemId, editItemId: itemId, viewItemId: itemId },
+    ...{ viewCat: folderAt, editCat: folderAt },
+    ...{ openItemIndex: itemAt, viewItem: itemAt, editItem: itemAt },
+  };
 }

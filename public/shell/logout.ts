@@ -1,5 +1,6 @@
 import { published } from "../common/publish.ts";
 import { AppDB } from "../core/db.ts";
+import { replacePage } from "./links.ts";
 
 /** What belongs to the device and not to the account: the look, the local accounts, the first-launch marks. */
 const KEPT_KEYS = [
@@ -28,7 +29,7 @@ export function logout(): boolean {
       reportError(error);
     }
   }
-  location.replace("login.html?loggedout=1");
+  replacePage("login", { loggedout: "1" });
   return true;
 }
 

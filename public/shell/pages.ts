@@ -48,7 +48,7 @@ const page = (
 
 const DESK = "میز کار — پلمارو";
 
-export const PAGES: Record<string, PageEntry> = {
+export const PAGES = {
   index: page("shell", "پلمارو", "none", [], { noCache: true }),
   app: page("shell", "میز کار", "main", ALL, { noCache: true, documentTitle: DESK }),
   "app-dashboard-redesign": page("shell", "میز کار", "main", MENU_BACK, { documentTitle: DESK }),
@@ -94,6 +94,8 @@ export const PAGES: Record<string, PageEntry> = {
   games: page("games", "سرگرمی", "bar", NO_HOLD),
 };
 
+export type PageName = keyof typeof PAGES;
+
 /** The names of the pages that this build ships; the build fills it in. */
 declare const __SHIPPED__: readonly string[];
 
@@ -107,12 +109,7 @@ export function isShipped(href: string): boolean {
  * The page's own name, from its address: "customers" on customers.html. Without a network the home screen stands in
  * for an address that is no page.
  */
-export function currentPage(path = location.pathname): string {
+export function currentPage(path = location.pathname): PageName {
   const file = path.slice(path.lastIndexOf("/") + 1).replace(/\.html$/i, "");
-  return file !== "index" && Object.hasOwn(PAGES, file) ? file : "app";
-}
-
-/** Opens a page by name, with an optional query. */
-export function openPage(name: string, query?: Record<string, string>): void {
-  location.href = `${name}.html${query ? `?${new URLSearchParams(query)}` : ""}`;
+  return file !== "index" && Object.hasOwn(PAGES, file) ? (file as PageName) : "app";
 }

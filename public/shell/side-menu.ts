@@ -5,6 +5,7 @@ import { publishAll } from "../common/publish.ts";
 import type { Profile } from "../common/records.ts";
 import { AppDB } from "../core/db.ts";
 import { isUser } from "../core/role.ts";
+import { pageAddress } from "./links.ts";
 import { logout } from "./logout.ts";
 import { MenuIcons } from "./menu-icons.ts";
 import { MENU, type MenuEntry, type MenuLink } from "./menu-table.ts";
@@ -57,7 +58,7 @@ function renderMenu(): void {
   const profile = myProfile();
   const signedIn = isSignedIn(profile);
   const list = element("sideMenu")?.querySelector("nav");
-  const login: MenuEntry = { href: "login.html", label: "ورود به حساب کاربری", icon: "login" };
+  const login: MenuEntry = { href: pageAddress("login"), label: "ورود به حساب کاربری", icon: "login" };
   if (list) {
     render(
       html`
@@ -112,8 +113,8 @@ function userCard(profile: Profile, signedIn: boolean) {
   const content = html`
     ${picture ? html`<img src=${picture} alt="">` : html`<span class="menu-face">👤</span>`}
     <span><b>${signedIn ? nameOf(profile) : "کاربر مهمان"}</b>${shown ? html`<span class="menu-tagline">${shown}</span>` : nothing}</span>`;
-  return isShipped("profile.html")
-    ? html`<a href="profile.html">${content}</a>`
+  return isShipped("profile")
+    ? html`<a href=${pageAddress("profile")}>${content}</a>`
     : html`<div>${content}</div>`;
 }
 

@@ -1,11 +1,9 @@
 import { html, render } from "lit-html";
 import { latinDigits } from "../../common/money.ts";
 import { pictureAddress } from "../../common/picture-address.ts";
-import { handOver } from "../../common/texts.ts";
 import { getCustomerPhonesArr } from "../../core/customers/customers.ts";
 import { showFullPhoto } from "../../media/person-photo.ts";
-import { callNumber } from "../../shell/links.ts";
-import { openPage } from "../../shell/pages.ts";
+import { callNumber, openCustomerForm } from "../../shell/links.ts";
 import { byId } from "../../ui/dom.ts";
 import { customer, customerIndex } from "./page.ts";
 
@@ -55,11 +53,7 @@ export function callCustomer(): void {
   callNumber(phone);
 }
 
-/** The customers page opens his form, and comes back here by the same position. */
-export function editCustomer(): void {
-  const position = String(customerIndex());
-  if (handOver({ editCustomerIndex: position, viewCustomer: position })) openPage("customers");
-}
+export const editCustomer = () => openCustomerForm(customerIndex());
 
 function openCustomerProfilePhoto(): void {
   const photo = pictureAddress(customer().image);

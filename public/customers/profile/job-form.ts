@@ -1,10 +1,9 @@
 import { html } from "lit-html";
 import { todayUtc } from "../../common/jalali.ts";
 import { readAmount, shownAmount } from "../../common/money.ts";
-import { setText } from "../../common/texts.ts";
 import { changeJob } from "../../core/jobs/change.ts";
 import { findJob, OFFERED, type OfferedStatus, STATUSES } from "../../core/jobs/record.ts";
-import { openPage } from "../../shell/pages.ts";
+import { newJobFor } from "../../shell/links.ts";
 import { type DateSelects, dateField, fillDateSelects, readDateSelects } from "../../ui/date-picker.ts";
 import { byId } from "../../ui/dom.ts";
 import { bindAllNumberInputs } from "../../ui/money-input.ts";
@@ -14,13 +13,7 @@ import { customer, customerIndex, refresh } from "./page.ts";
 
 /** The customer's jobs: a new one is made on the jobs screen, a finished one is corrected here. */
 
-export function openJobForm(): void {
-  const { id } = customer();
-  setText("jobPrefillCustomerId", id);
-  // coming back shows this profile again
-  setText("viewCustomer", String(customerIndex()));
-  openPage("jobs", { action: "new", customerId: id });
-}
+export const openJobForm = () => newJobFor(customer().id, customerIndex());
 
 const SHEET = "jobOverlay";
 const DATE: DateSelects = ["jobJYear", "jobJMonth", "jobJDay"];

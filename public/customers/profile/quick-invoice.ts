@@ -1,12 +1,11 @@
 import { html } from "lit-html";
 import { parseNumber, toman } from "../../common/money.ts";
 import type { Gathered, MediaItem } from "../../common/records.ts";
-import { handOver } from "../../common/texts.ts";
 import { saveQuickInvoice } from "../../core/invoices/quick.ts";
 import { adding, attachmentRows } from "../../media/attachments.ts";
 import { chooseFile, type FileChoice, PICTURE_FILES } from "../../media/choose-file.ts";
 import { readMediaFile } from "../../media/img-utils.ts";
-import { openPage } from "../../shell/pages.ts";
+import { newInvoice } from "../../shell/links.ts";
 import { byId } from "../../ui/dom.ts";
 import { bindAllNumberInputs } from "../../ui/money-input.ts";
 import { drawSheet } from "../../ui/panel.ts";
@@ -92,5 +91,5 @@ async function takeFile(choice: FileChoice): Promise<MediaItem | null> {
 
 function openFullInvoiceBuilder(): void {
   const { id, name } = customer();
-  if (handOver({ invoiceCustomerId: id, invoiceCustomerName: name || "" })) openPage("invoice_select");
+  newInvoice({ customerId: id, customerName: name });
 }

@@ -8,7 +8,7 @@ import {
   type Totals,
 } from "../../core/invoices/invoice.ts";
 import { type InvoiceSettings, loadSettings } from "../../core/invoices/settings.ts";
-import { isShipped, openPage } from "../../shell/pages.ts";
+import { openPage } from "../../shell/links.ts";
 import type { OpenInvoice } from "./draft.ts";
 
 /** The one invoice on the page of the modern builder, shared by its sheets. */
@@ -56,7 +56,7 @@ export const hasLines = (): boolean => {
 export function leaveForList(): void {
   onRender(() => {});
   document.body.inert = true;
-  openPage(isShipped("invoices_list") ? "invoices_list" : "app");
+  openPage("invoices_list");
 }
 
 let redraw = () => {};

@@ -1,9 +1,8 @@
 import { html, nothing, render } from "lit-html";
 import { isoToJalaliParts, JALALI_MONTHS, todayLocal } from "../../common/jalali.ts";
-import { setText } from "../../common/texts.ts";
 import { byId } from "../../ui/dom.ts";
 import { portionedList } from "../../ui/portions.ts";
-import { openPage } from "../pages.ts";
+import { newJobOn, openPage } from "../links.ts";
 import { activityByDay, activityDotClass, type DayActivityEntry, monthGrid } from "./calendar.ts";
 import { hasStatus, statusLabel } from "./summary.ts";
 
@@ -32,7 +31,7 @@ export function startCalendar(): void {
 function startDayList(body: HTMLElement): void {
   body.replaceChildren();
   render(
-    html`<button class="btn-accent wide" type="button" @click=${addJob}>＋ ثبت کار جدید برای این روز</button>
+    html`<button class="btn-accent wide" type="button" @click=${() => newJobOn(selected)}>＋ ثبت کار جدید برای این روز</button>
       <div></div>`,
     body,
   );
@@ -83,11 +82,6 @@ const nothingOn = () =>
       ? "برای امروز کاری ثبت نشده. از دکمه بالا کار جدید بزنید."
       : "کاری / کارکرد نیرو برای این روز نیست"
   }</p>`;
-
-function addJob(): void {
-  setText("jobPrefillDate", selected);
-  openPage("jobs", { action: "new", date: selected });
-}
 
 function entryRow(entry: DayActivityEntry) {
   const { job, id, workers, worklog } = entry;

@@ -4,8 +4,7 @@ import { published } from "../../common/publish.ts";
 import type { Customer, Job } from "../../common/records.ts";
 import { displayCustomer, formatMoney } from "../../core/jobs/record.ts";
 import { byId } from "../../ui/dom.ts";
-import { openCustomer } from "../links.ts";
-import { openPage } from "../pages.ts";
+import { openCustomer, pageAddress } from "../links.ts";
 import { greeting, jobDay, postponedJobs, statusLabel, topBalances, upcomingJobs } from "./summary.ts";
 
 /** The summary as both home screens draw it. */
@@ -19,7 +18,7 @@ export interface StatCard {
   shade?: "hot" | "warn" | "danger" | "good" | "";
   /** A faint picture behind the number, by its name in `DashIcons`. */
   icon?: string;
-  opens: [page: string, query: Record<string, string>];
+  open(): void;
 }
 
 const REPORTS_DRAWN_MS = [200, 800];
@@ -32,8 +31,8 @@ export function drawGreeting(now = new Date()): void {
 export function drawStats(cards: readonly StatCard[]): void {
   render(
     cards.map(
-      ({ label, count, tone, shade, icon, opens }) => html`
-        <button class=${`stat-card tone-${tone}`} type="button" @click=${() => openPage(...opens)}>
+      ({ label, count, tone, shade, icon, open }) => html`
+        <button class=${`stat-card tone-${tone}`} type="button" @click=${open}>
           ${icon ? html`<span class="stat-back" data-icon=${icon}></span>` : nothing}
           <b class=${`stat-num ${shade ?? ""}`}>${count}</b><span class="stat-lbl">${label}</span>
         </button>`,
@@ -46,10 +45,10 @@ export function drawJobs(): void {
   const upcoming = upcomingJobs(todayLocal());
   render(
     upcoming.length
-      ? upcoming.map((job) => jobRow(job, "jobs.html", upcomingFacts(job)))
+      ? upcoming.map((job) => jobRow(job, pageAddress("jobs"), upcomingFacts(job)))
       : html`<div class="nothing">
           <p>نوبت نزدیکی ثبت نشده.</p>
-          <a class="btn-accent" href="jobs.html?action=new">ثبت کار جدید</a>
+          <a class="btn-accent" href=${pageAddress("jobs", { action: "new" })}>ثبت کار جدید</a>
         </div>`,
     byId("upcomingJobs"),
   );
@@ -58,7 +57,10 @@ export function drawJobs(): void {
   byId("postponedSection").hidden = !postponed.length;
   render(
     postponed.map((job) =>
-      jobRow(job, "jobs.html?filter=postponed", [`👤 ${displayCustomer(job)}`, shortDate(jobDay(job))]),
+      jobRow(job, pageAddress("jobs", { filter: "postponed" }), [
+        `👤 ${displayCustomer(job)}`,
+        shortDate(jobDay(job)),
+      ]),
     ),
     byId("postponedJobs"),
   );

@@ -1,6 +1,7 @@
 import { publish } from "../../common/publish.ts";
 import { AppDB } from "../../core/db.ts";
-import { isShipped } from "../pages.ts";
+import { pageAddress } from "../links.ts";
+import { isShipped, type PageName } from "../pages.ts";
 
 /** The shortcuts of the home screen: those on offer, the user's own, and which of them are switched on. */
 
@@ -20,9 +21,9 @@ declare module "../../core/stored-keys.ts" {
   }
 }
 
-const tool = (id: string, page: string, label: string, icon: string, face: string): DashTool => ({
+const tool = (id: string, page: PageName, label: string, icon: string, face: string): DashTool => ({
   id,
-  href: `${page}.html`,
+  href: pageAddress(page),
   label,
   icon,
   face,
