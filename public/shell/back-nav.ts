@@ -5,7 +5,7 @@ import { getText, setText, takeText } from "../common/texts.ts";
 import { AppDB } from "../core/db.ts";
 import { hideContextMenu } from "../ui/context-menu.ts";
 import { closeSheet } from "../ui/sheets.ts";
-import { currentPage, isShipped } from "./pages.ts";
+import { currentPage, isShipped, PAGES, type PageEntry, type PageName } from "./pages.ts";
 import { closeMenu } from "./side-menu.ts";
 
 /**
@@ -17,30 +17,6 @@ const STACK_KEY = "appNavStack";
 const MAX_STACK = 40;
 const HOME = "app.html";
 
-/** Screens on which a record is made or edited: going back passes over them. */
-const TRANSIENT = [
-  "invoice_select",
-  "invoice_nostalgic",
-  "invoice_view",
-  "invoice_builder_chooser",
-  "invoice_settings",
-  "edit_item",
-  "new_item",
-  "item_view",
-].map((name) => `${name}.html`);
-
-const PARENTS: Record<string, string> = {
-  customer_view: "customers",
-  worker_view: "workers",
-  item_view: "category_manager",
-  edit_item: "category_manager",
-  new_item: "category_manager",
-  invoice_select: "invoices_list",
-  invoice_view: "invoices_list",
-  invoice_settings: "invoices_list",
-  invoice_builder_chooser: "invoices_list",
-  invoice_nostalgic: "invoices_list",
-};
 const FOLDER_SCREENS = ["category_manager.html", "folder_view.html"];
 
 const SAME_PRESS_MS = 450;
@@ -55,6 +31,8 @@ let lastTip = 0;
 let locked = false;
 
 const thisScreen = () => `${currentPage()}.html`;
+const entryOf = (screen: string): PageEntry | undefined => PAGES[screen.replace(/\.html$/i, "") as PageName];
+const isTransient = (screen: string) => !!entryOf(screen)?.transient;
 
 function loadStack(): string[] {
   try {
@@ -81,7 +59,7 @@ function recordVisit(): void {
 /** Where back leads when the list of visits has nothing to offer. */
 function logicalParent(screen: string): string {
   if (FOLDER_SCREENS.includes(screen)) return folderUp() ? "category_manager.html" : HOME;
-  return `${PARENTS[screen.replace(/\.html$/, "")] ?? "app"}.html`;
+  return `${entryOf(screen)?.parent ?? "app"}.html`;
 }
 
 /** One press of the back button: always handled, and always one step. */
@@ -101,9 +79,9 @@ function goBack(): true {
 function previousScreen(screen: string): string {
   const stack = loadStack();
   const top = () => stack.at(-1) ?? "";
-  while (top() !== screen && TRANSIENT.includes(top())) stack.pop();
+  while (top() !== screen && isTransient(top())) stack.pop();
   if (top() === screen) stack.pop();
-  while (TRANSIENT.includes(top())) stack.pop();
+  while (isTransient(top())) stack.pop();
   let target = top();
   if (!target || target === screen) {
     target = logicalParent(screen);

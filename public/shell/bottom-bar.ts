@@ -1,3 +1,5 @@
+import { PAGES, type PageName } from "./pages.ts";
+
 /** The bar of tabs at the bottom of the main pages, as the build writes it: it is there with the first paint. */
 
 const BOLT =
@@ -11,18 +13,11 @@ const TABS = [
   { id: "customers", page: "customers", label: "مشتریها", icon: "👤" },
 ];
 
-/** Pages whose name begins so belong to a tab. */
-const OWNERS = { customer: "customers", invoice: "invoices", game: "games", portfolio: "portfolio" };
-
-function currentTab(page: string): string {
-  if (page === "app" || page === "index") return "home";
-  return Object.entries(OWNERS).find(([start]) => page.startsWith(start))?.[1] ?? "";
-}
-
 /** A tab whose page this build lacks stays in its place, without a link. */
-export function bottomBar(page: string, isShipped: (page: string) => boolean): string {
+export function bottomBar(page: PageName, isShipped: (page: string) => boolean): string {
+  const current = PAGES[page].parent ?? page;
   const tabs = TABS.map((tab) => {
-    const classes = ["pm-bn-item", tab.id === "home" && "center", tab.id === currentTab(page) && "on"];
+    const classes = ["pm-bn-item", tab.id === "home" && "center", tab.page === current && "on"];
     const target = isShipped(tab.page) ? `href="${tab.page}.html"` : 'aria-disabled="true"';
     const icon = `<span class="ic">${tab.icon}</span>`;
     return `<a class="${classes.filter(Boolean).join(" ")}" data-bn="${tab.id}" ${target}>${

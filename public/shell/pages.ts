@@ -31,6 +31,12 @@ export interface PageEntry {
   menuHeading?: string;
   /** The top bar has no menu button. */
   noMenuButton?: boolean;
+  /** Where back leads when no page was visited before, and whose tab is lit; without it that is the home screen. */
+  parent?: "customers" | "workers" | "invoices_list" | "category_manager";
+  /** A record is made or edited here: going back passes over the page. */
+  transient?: boolean;
+  /** The page works with files, the position or sound: the phone's permissions are asked for here. */
+  asksPermissions?: boolean;
 }
 
 const ALL = ["menu", "back", "hold", "bar"] as const;
@@ -46,11 +52,15 @@ const page = (
   more: Partial<PageEntry> = {},
 ): PageEntry => ({ area, title, frame, shell, ...more });
 
+/** Pages that a list opens for one of its records. */
+const OF_INVOICES = { parent: "invoices_list", transient: true } as const;
+const OF_CATALOGUE = { parent: "category_manager", transient: true } as const;
+
 const DESK = "میز کار — پلمارو";
 
 export const PAGES = {
   index: page("shell", "پلمارو", "none", [], { noCache: true }),
-  app: page("shell", "میز کار", "main", ALL, { noCache: true, documentTitle: DESK }),
+  app: page("shell", "میز کار", "main", ALL, { noCache: true, documentTitle: DESK, asksPermissions: true }),
   "app-dashboard-redesign": page("shell", "میز کار", "main", MENU_BACK, { documentTitle: DESK }),
   about: page("shell", "اطلاعات", "full", MENU_BACK, { documentTitle: "اطلاعات | پلمارو" }),
   contact: page("shell", "تماس با ما", "full", MENU_BACK, {
@@ -61,33 +71,33 @@ export const PAGES = {
   trash: page("shell", "سطل زباله", "own", NO_HOLD),
   admin: page("shell", "ورود مدیر — پلمارو", "none", BACK),
   user: page("shell", "ورود کاربر — پلمارو", "none", BACK),
-  customers: page("customers", "مشتریها", "full", ALL),
-  customer_view: page("customers", "پروفایل مشتری", "main", ALL),
+  customers: page("customers", "مشتریها", "full", ALL, { asksPermissions: true }),
+  customer_view: page("customers", "پروفایل مشتری", "main", ALL, { parent: "customers" }),
   jobs: page("jobs", "کارها", "full", ALL, { documentTitle: "پلمارو" }),
-  invoice_select: page("invoices/builders", "فاکتور جدید", "bar-buttons", NO_HOLD),
-  invoice_nostalgic: page("invoices/builders", "فاکتور کلاسیک", "none", BACK),
-  invoice_builder_chooser: page("invoices/builders", "انتخاب فاکتورساز", "none", BACK),
-  invoice_settings: page("invoices/print", "تنظیمات فاکتور", "full", MENU_BACK),
-  invoice_view: page("invoices/print", "مشاهده فاکتور", "main", MENU_BACK),
+  invoice_select: page("invoices/builders", "فاکتور جدید", "bar-buttons", NO_HOLD, OF_INVOICES),
+  invoice_nostalgic: page("invoices/builders", "فاکتور کلاسیک", "none", BACK, OF_INVOICES),
+  invoice_builder_chooser: page("invoices/builders", "انتخاب فاکتورساز", "none", BACK, OF_INVOICES),
+  invoice_settings: page("invoices/print", "تنظیمات فاکتور", "full", MENU_BACK, OF_INVOICES),
+  invoice_view: page("invoices/print", "مشاهده فاکتور", "main", MENU_BACK, OF_INVOICES),
   invoices_list: page("invoices/print", "فاکتورها", "full", ALL, { documentTitle: "فاکتورهای ذخیرهشده" }),
   workers: page("workers", "نیروهای کار", "full", ALL),
-  worker_view: page("workers", "پروفایل نیرو", "full", ALL),
+  worker_view: page("workers", "پروفایل نیرو", "full", ALL, { parent: "workers" }),
   monthly_report: page("workers", "گزارش مالی", "own", NO_HOLD, { menuHeading: "منو" }),
   category_manager: page("catalogue", "لیست دستمزدها", "bar", NO_HOLD),
   folder_view: page("catalogue", "پوشه", "none"),
-  item_view: page("catalogue", "آیتم", "main", MENU_BACK),
-  new_item: page("catalogue", "آیتم جدید", "full", MENU_BACK),
-  edit_item: page("catalogue", "ویرایش آیتم", "full", MENU_BACK),
+  item_view: page("catalogue", "آیتم", "main", MENU_BACK, OF_CATALOGUE),
+  new_item: page("catalogue", "آیتم جدید", "full", MENU_BACK, OF_CATALOGUE),
+  edit_item: page("catalogue", "ویرایش آیتم", "full", MENU_BACK, OF_CATALOGUE),
   login: page("social", "ورود", "main", MENU_BACK),
   profile: page("social", "پروفایل", "main", NO_HOLD),
   friends: page("social", "دوستان", "own", NO_HOLD),
   user_profile: page("social", "پروفایل کاربر", "none", MENU_BACK),
   workshop: page("social", "کارگاه مشترک", "none"),
-  chat: page("social", "چت", "main", NO_HOLD),
+  chat: page("social", "چت", "main", NO_HOLD, { asksPermissions: true }),
   portfolio: page("community", "نمونه کارها", "full", ALL),
-  admin_activity: page("community", "فعالیت کاربران", "bar", NO_HOLD),
+  admin_activity: page("community", "فعالیت کاربران", "bar", NO_HOLD, { asksPermissions: true }),
   qa: page("community", "پرسش و پاسخ", "bar", NO_HOLD),
-  settings: page("settings", "تنظیمات", "full", NO_HOLD),
+  settings: page("settings", "تنظیمات", "full", NO_HOLD, { asksPermissions: true }),
   learning: page("settings", "آموزشی", "own", MENU_BACK, { noCache: true }),
   articles: page("settings", "مقالات", "own", MENU_BACK, { menuHeading: "منو" }),
   contracts: page("settings", "قراردادها", "full", MENU_BACK),

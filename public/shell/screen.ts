@@ -11,15 +11,12 @@ import { currentPage, PAGES } from "./pages.ts";
 import { startSideMenu } from "./side-menu.ts";
 import { startTheme } from "./theme.ts";
 
-/** The pages on which the phone's permissions are asked for: those that work with files, the position or sound. */
-const PERMISSION_PAGES = ["app", "settings", "customers", "chat", "admin_activity"];
-
 /**
  * Starts a page: the theme, the store's page events, the screen itself, then the shell around it. A part that
  * fails is reported and does not stop the others.
  */
 export function startScreen(start: () => void): void {
-  const shell = PAGES[currentPage()]?.shell ?? [];
+  const { shell, asksPermissions = false } = PAGES[currentPage()];
   const steps: [wanted: boolean, step: () => void][] = [
     [true, startTheme],
     [true, startStore],
@@ -31,7 +28,7 @@ export function startScreen(start: () => void): void {
     [shell.includes("bar"), startBottomNav],
     [shell.includes("bar"), startAssetCache],
     [true, tidyTrash],
-    [PERMISSION_PAGES.includes(currentPage()), startNativeIO],
+    [asksPermissions, startNativeIO],
   ];
   for (const [wanted, step] of steps) {
     if (!wanted) continue;
