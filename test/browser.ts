@@ -79,7 +79,7 @@ export async function hostAddress(bridge = true): Promise<string> {
   let host = hosts.get(bridge);
   if (!host) {
     const web = fileURLToPath(new URL("../dist", import.meta.url));
-    host = startHost({ web, files, bridge, port: 0 });
+    host = startHost({ web, files, bridge, port: 0, data: join(files, "servers") });
     hosts.set(bridge, host);
   }
   return (await host).address;

@@ -17,7 +17,9 @@ export interface RoundPhotoChoice {
   /** The file name of a converted photo that came without one. */
   nameless: string;
   scales(picture: Size, stage: Size): { start: number; min: number; max?: number };
-  /** Gets the framed square as a JPEG data URL. */
+  /** Keeps the picture within the guide alone. */
+  round?: boolean;
+  /** Gets the framed square as a JPEG data URL. Throws when it could not be stored: the editor then stays open. */
   done(photo: string): void;
 }
 
@@ -53,9 +55,9 @@ async function showEditor(root: HTMLElement, file: File, choice: RoundPhotoChoic
   const confirm = () => {
     try {
       if (!editor) throw new Error("image not ready");
-      const photo = encodeJpeg(drawSquarePhoto(editor, stage), 0.9);
-      closeSheet(root);
+      const photo = encodeJpeg(drawSquarePhoto(editor, stage, choice.round), 0.9);
       choice.done(photo);
+      closeSheet(root);
     } catch (error) {
       console.warn("[photo]", error);
       alert("ذخیره عکس انجام نشد");

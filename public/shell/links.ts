@@ -37,9 +37,9 @@ interface Queries {
   category_manager: { space?: Space; folder?: string };
   contracts: { action?: "new"; filter?: "active" | "finished" | "templates" };
   login: { loggedout?: "1" };
-  user_profile: { id: string; name?: string; avatar?: string };
+  user_profile: { id: string; name?: string; avatar?: string; key?: string };
   chat: { peer?: string; name?: string; avatar?: string; key?: string };
-  portfolio: { tab?: "saved" | "others"; post?: string };
+  portfolio: { tab?: "saved" | "others"; post?: string; new?: "1" };
   learning: { tab?: string };
 }
 

@@ -32,3 +32,41 @@ export function phonesOf({ phones, phone }: Profile): string[] {
 
 /** Who acts on this phone: the account, or the device before the first sign-in. */
 export const viewerId = (): string => myProfile().userId || deviceId();
+
+/** What the user types into his profile. */
+export interface ProfileForm {
+  firstName: string;
+  lastName: string;
+  displayName: string;
+  phones: string[];
+  city: string;
+  tagline: string;
+  bio: string;
+}
+
+export function profileForm(profile = myProfile()): ProfileForm {
+  const { firstName = "", lastName = "", city = "", tagline = "", bio = "" } = profile;
+  const displayName = profile.displayName || profile.name || profile.username || "";
+  return { firstName, lastName, displayName, phones: [...phonesOf(profile)], city, tagline, bio };
+}
+
+/** False when the store refused. */
+export function saveProfileForm(form: ProfileForm): boolean {
+  const phones = form.phones.map(trimmed).filter(Boolean);
+  const fields = {
+    firstName: trimmed(form.firstName),
+    lastName: trimmed(form.lastName),
+    displayName: trimmed(form.displayName),
+    city: trimmed(form.city),
+    tagline: trimmed(form.tagline),
+    bio: trimmed(form.bio),
+  };
+  return changeProfile({
+    ...fields,
+    phones,
+    phone: phones[0] ?? "",
+    name: fields.displayName || fullNameOf(fields),
+    username: fields.displayName || myProfile().username || "",
+    updatedAt: new Date().toISOString(),
+  });
+}

@@ -198,10 +198,11 @@ export const PelmaroSocial = {
 
 const HEARTBEAT_MS = 20_000;
 
-/** Registers the user and keeps telling that he is there while the page is open. */
-export function startSocial(): void {
+/** Registers the user and keeps telling that he is there while the page is open; answers the registration. */
+export function startSocial(): Promise<Identity> {
   ensurePublicId();
-  register().catch(() => {});
+  const registration = register();
+  registration.catch(() => {});
   PelmaroSocial.heartbeat();
   setInterval(PelmaroSocial.heartbeat, HEARTBEAT_MS);
   document.addEventListener("visibilitychange", () => {
@@ -209,6 +210,7 @@ export function startSocial(): void {
     else PelmaroSocial.heartbeat();
   });
   window.addEventListener("pagehide", PelmaroSocial.goOffline);
+  return registration;
 }
 
 publish("PelmaroSocial", PelmaroSocial);

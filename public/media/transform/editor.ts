@@ -89,9 +89,21 @@ export function transformEditor(options: TransformOptions): TransformEditor {
   };
 }
 
-/** The square around the stage's middle, as the round photo editors keep it. */
-export function drawSquarePhoto(editor: TransformEditor, stage: HTMLElement): HTMLCanvasElement {
+/** The square around the stage's middle, as the round photo editors keep it; `round` leaves out its corners. */
+export function drawSquarePhoto(
+  editor: TransformEditor,
+  stage: HTMLElement,
+  round = false,
+): HTMLCanvasElement {
   const side = Math.min(stage.clientWidth || 360, stage.clientHeight || 360);
   const result = photoSide(side);
-  return editor.draw({ width: side, height: side }, { width: result, height: result });
+  const canvas = editor.draw({ width: side, height: side }, { width: result, height: result });
+  if (round) {
+    const drawing = context(canvas);
+    drawing.resetTransform();
+    drawing.globalCompositeOperation = "destination-in";
+    drawing.arc(result / 2, result / 2, result / 2, 0, 2 * Math.PI);
+    drawing.fill();
+  }
+  return canvas;
 }

@@ -1,0 +1,102 @@
+import { html } from "lit-html";
+import { copyText } from "../common/clipboard.ts";
+import { newId, takenIn } from "../common/ids.ts";
+import type { PortfolioPost } from "../core/community/posts.ts";
+import { AppDB } from "../core/db.ts";
+import { ChatStore } from "../core/social/chat-store.ts";
+import { type FriendEntry, friendLabel, loadFriends } from "../core/social/friends.ts";
+import { displayNameOf, myProfile, viewerId } from "../core/social/profile.ts";
+import { cancelButton, listSheet } from "../ui/drawn-sheet.ts";
+import { field } from "../ui/fields.ts";
+import { face } from "./face.ts";
+
+/** Passes a post on: to a friend's conversation, or to another application. */
+
+export interface PostShare {
+  id: string;
+  postId: string;
+  toKey: string;
+  toName: string;
+  fromId: string;
+  fromName: string;
+  caption: string;
+  authorName: string;
+  at: string;
+}
+
+declare module "../core/stored-keys.ts" {
+  interface StoredLists {
+    postShareQueue: PostShare;
+  }
+}
+
+const MOST_SHARES = 100;
+
+let post: PortfolioPost = { id: "" };
+const search = { text: "" };
+
+const sheet = listSheet("sharePost", () => {
+  const query = search.text.trim().toLowerCase();
+  const found = loadFriends().filter((friend) =>
+    [friendLabel(friend), keyOf(friend)].some((text) => text.toLowerCase().includes(query)),
+  );
+  return {
+    title: "اشتراکگذاری",
+    head: field("", search, "text", { placeholder: "جستجوی دوست..." }),
+    body: found.length
+      ? found.map(
+          (friend) => html`<article class="card person">
+            ${face(friendLabel(friend), friend.avatar)}
+            <button type="button" @click=${() => shareWith(friend)}><b>${friendLabel(friend)}</b><small dir="ltr">${keyOf(friend)}</small></button>
+          </article>`,
+        )
+      : html`<p class="empty">${query ? "نتیجهای یافت نشد" : "هنوز دوستی ندارید"}</p>`,
+    actions: html`
+      <button class="btn-primary" type="button" @click=${shareOutside}>📤 اشتراک به برنامههای دیگر</button>
+      ${cancelButton()}`,
+  };
+});
+
+export function openShare(shared: PortfolioPost): void {
+  post = shared;
+  search.text = "";
+  sheet.open();
+}
+
+const keyOf = ({ key, id }: FriendEntry): string => key || id;
+
+const captionOf = ({ caption }: PortfolioPost): string => (caption ? `: ${caption}` : "");
+
+function shareWith(friend: FriendEntry): void {
+  const key = keyOf(friend);
+  const name = friendLabel(friend);
+  const shares = AppDB.list("postShareQueue");
+  const share: PostShare = {
+    id: newId("ps", takenIn(shares)),
+    postId: post.id,
+    toKey: key,
+    toName: name,
+    fromId: viewerId(),
+    fromName: displayNameOf(myProfile()) || "کاربر",
+    caption: post.caption ?? "",
+    authorName: post.authorName ?? "",
+    at: new Date().toISOString(),
+  };
+  AppDB.setQuiet("postShareQueue", [share, ...shares].slice(0, MOST_SHARES));
+  const thread = ChatStore.getOrCreateThread({ id: key, key, name });
+  const sent = ChatStore.send(thread.id, `📎 پست از ${post.authorName || "کاربر"}${captionOf(post)}`);
+  sheet.close();
+  if (sent) alert(`پست برای «${name}» ارسال شد`);
+}
+
+async function shareOutside(): Promise<void> {
+  const text = `${post.authorName || "کاربر"}${captionOf(post)}\n— از اپ پلمارو`;
+  sheet.close();
+  try {
+    return await navigator.share({ title: "پلمارو", text });
+  } catch {
+    // not there, or left: the text is on the clipboard instead
+  }
+  if (await copyText(text)) alert("متن پست کپی شد. میتوانید در تلگرام، واتساپ و… بچسبانید.");
+  else prompt("کپی کنید:", text);
+}

@@ -1,0 +1,173 @@
+import { html, nothing, render } from "lit-html";
+import { messageOf } from "../common/errors.ts";
+import { PelmaroAuth } from "../core/social/auth-service.ts";
+import { sessionToken } from "../core/social/session.ts";
+import { openPage } from "../shell/links.ts";
+import { startScreen } from "../shell/screen.ts";
+import { byId } from "../ui/dom.ts";
+import { field } from "../ui/fields.ts";
+import { bringBack, type FormerState, formerStates } from "./team-exchange.ts";
+import { PelmaroTeam, type Team } from "./team-service.ts";
+
+/** The workshop that several phones share. */
+
+const state = {
+  message: "",
+  refused: false,
+  name: "",
+  code: "",
+  /** The workshop that the user works in, as the server tells of it. */
+  team: null as Team | null,
+  /** The list of the user's workshops, once he has asked for it. */
+  list: "",
+  busy: false,
+};
+
+function draw(): void {
+  const signedIn = !!sessionToken();
+  const states = formerStates();
+  render(
+    html`
+      <p class="note-line ${state.refused ? "warn" : ""}" role="status">${state.message}</p>
+      ${signedIn ? [accountCard(), state.team ? teamCard(state.team) : nothing] : signInCard()}
+      ${states.length ? formerCard(states) : nothing}`,
+    byId("workshopBox"),
+  );
+}
+
+const signInCard = () => html`<section class="card">
+  <p>باید آنلاین وارد شده باشی. اگر نیستی از صفحه ورود اقدام کن.</p>
+  <div class="buttons">
+    <button class="btn-primary" type="button" @click=${() => openPage("login")}>صفحه ورود</button>
+    <button class="btn-neutral" type="button" @click=${boot}>بررسی نشست</button>
+  </div>
+</section>`;
+
+function accountCard() {
+  const { name, phone, role } = PelmaroAuth.getSession()?.user ?? {};
+  return html`<section class="card">
+    <span class="field-label">وضعیت حساب</span>
+    <p>${name || phone || ""} — نقش حساب: ${role ?? ""}</p>
+    ${field("ساخت کارگاه جدید (مدیر)", state, "name", { placeholder: "نام کارگاه مثلاً برق ساختمان" })}
+    <button class="btn-primary wide" type="button" @click=${create}>ساخت کارگاه</button>
+    <hr>
+    ${field("پیوستن با کد دعوت (کارگر)", state, "code", { id: "inviteCode", placeholder: "کد دعوت", latin: true })}
+    <button class="btn-accent wide" type="button" @click=${join}>عضویت در کارگاه</button>
+  </section>`;
+}
+
+const teamCard = ({ name, role, memberCount = 0, inviteCode }: Team) => html`<section class="card">
+  <span class="field-label">کارگاه فعال</span>
+  <h2>${name}</h2>
+  <p class="muted">نقش شما در کارگاه: ${role || "—"} | اعضا: ${memberCount}</p>
+  <span class="field-label">کد دعوت</span>
+  <p class="invite-code">${inviteCode || "—"}</p>
+  <div class="buttons">
+    <button class="btn-neutral" type="button" @click=${renewCode}>کد جدید</button>
+    <button class="btn-primary" type="button" @click=${pullNow}>بروزرسانی الان</button>
+  </div>
+  <button class="btn-accent wide" type="button" @click=${upload}>ارسال دادهٔ محلی من به کارگاه (اولین بار)</button>
+  <div class="buttons"><button class="btn-neutral" type="button" @click=${showList}>لیست کارگاههای من</button></div>
+  ${state.list ? html`<textarea id="teamList" readonly aria-label="لیست کارگاههای من" .value=${state.list}></textarea>` : nothing}
+</section>`;
+
+const formerCard = (states: FormerState[]) => html`<section class="card">
+  <span class="field-label">دادهٔ این گوشی پیش از کارگاه</span>
+  <p class="muted">با بازگرداندن، از کارگاه فعال بیرون میآیی و دادهٔ الان هم همینجا نگه داشته میشود.</p>
+  ${states.map(
+    (former) =>
+      html`<button class="btn-neutral wide" type="button" @click=${() => restore(former)}>بازگرداندن دادهٔ ${new Date(former.at).toLocaleString("fa-IR", { dateStyle: "medium", timeStyle: "short" })}</button>`,
+  )}
+</section>`;
+
+function say(message: string, refused = false): void {
+  Object.assign(state, { message, refused });
+  draw();
+}
+
+/** Runs one action at a time and tells how it went. */
+async function run(action: () => Promise<string>, progress = "در حال ارتباط با سرور…"): Promise<void> {
+  if (state.busy) return;
+  state.busy = true;
+  say(progress);
+  try {
+    say(await action());
+  } catch (error) {
+    say(messageOf(error), true);
+  } finally {
+    state.busy = false;
+  }
+}
+
+const create = () =>
+  run(async () => {
+    await PelmaroTeam.create(state.name.trim());
+    state.name = "";
+    await refreshActive();
+    return "کارگاه ساخته شد";
+  });
+
+const join = () =>
+  run(async () => {
+    const { id, name } = await PelmaroTeam.join(state.code);
+    state.code = "";
+    say(`به کارگاه پیوستی: ${name}`);
+    await PelmaroTeam.pull(id);
+    await refreshActive();
+    return `به کارگاه پیوستی: ${name}`;
+  });
+
+const renewCode = () =>
+  run(async () => {
+    const { inviteCode } = await PelmaroTeam.regenInvite(PelmaroTeam.getActiveId());
+    if (state.team) state.team = { ...state.team, inviteCode };
+    return "کد دعوت عوض شد";
+  });
+
+const pullNow = () =>
+  run(async () => {
+    await PelmaroTeam.pull();
+    return "داده از سرور گرفته شد";
+  });
+
+const upload = () =>
+  run(async () => {
+    const { count } = await PelmaroTeam.seedFromLocal();
+    return `ارسال شد: ${count} مورد`;
+  }, "در حال ارسال… این صفحه را باز نگه دار.");
+
+const showList = () =>
+  run(async () => {
+    state.list = JSON.stringify(await PelmaroTeam.mine(), null, 2);
+    return "";
+  });
+
+const restore = (former: FormerState) =>
+  run(async () => {
+    if (!confirm("دادهٔ پیش از کارگاه جای دادهٔ الان را بگیرد؟")) return "";
+    await bringBack(former);
+    PelmaroTeam.setActive("");
+    state.team = null;
+    return "دادهٔ پیشین برگشت";
+  }, "");
+
+async function refreshActive(): Promise<void> {
+  const active = PelmaroTeam.getActiveId();
+  const teams = active ? await PelmaroTeam.mine() : [];
+  state.team = teams.find(({ id }) => String(id) === active) ?? teams[0] ?? null;
+  if (state.team) PelmaroTeam.setActive(String(state.team.id));
+}
+
+async function boot(): Promise<void> {
+  if (!sessionToken()) return say("وارد حساب آنلاین نشدهای", true);
+  say("");
+  try {
+    await refreshActive();
+    draw();
+  } catch (error) {
+    say(messageOf(error), true);
+  }
+  PelmaroTeam.startPolling();
+}
+
+startScreen(() => void boot());
