@@ -1,0 +1,51 @@
+import { fileURLToPath } from "node:url";
+import type { Application } from "express";
+import { backupRoutes } from "./backup.ts";
+import { chatRoutes } from "./chat-room.ts";
+import { feedRoutes } from "./feed.ts";
+import { allowOrigins, answerFailures, router } from "./http.ts";
+import { mediaRoutes } from "./media.ts";
+import { people } from "./people.ts";
+import { socialRoutes } from "./social.ts";
+import { openStore } from "./store.ts";
+
+/**
+ * The online service as a pack of routes for a host: a backup slot for each user, the official price list, the public
+ * feed with its media, public ids, friends and direct messages. The host parses JSON bodies before the pack's routes
+ * run. Settings: `PELMARO_JWT_SECRET`, the key of the session tokens, and `PELMARO_ONLINE_DATA`, the data file.
+ *
+ * The answer is what the host's own social routes need to know.
+ */
+export function attachOnlinePack(app: Application) {
+  if (typeof app?.use !== "function") throw new Error("attachOnlinePack: an HTTP application is required");
+  const key = process.env.PELMARO_JWT_SECRET;
+  if (!key) throw new Error("attachOnlinePack: the setting PELMARO_JWT_SECRET is required");
+  const path = process.env.PELMARO_ONLINE_DATA;
+  const store = openStore(path || fileURLToPath(new URL("online-data.json", import.meta.url)));
+
+  allowOrigins(app);
+  const routes = router(app, key);
+  const known = people(store);
+  routes.open("get", "/health", () => ({
+    pack: "online",
+    model: "per-user-backup",
+    version: "3.5.1",
+    directory: store.directory.list.length,
+  }));
+  backupRoutes(routes, store);
+  feedRoutes(routes, store, known, mediaRoutes(routes, store));
+  chatRoutes(routes, store, known);
+  socialRoutes(routes, store, known);
+  answerFailures(app);
+  console.log("[pelmaro-online-pack] per-user backup + social mounted");
+
+  return {
+    /** A user's public id; empty before the first registration. */
+    publicIdOf: known.publicIdOf,
+    areFriends: known.areFriends,
+    /** Takes back a friendship, from either side. */
+    unfriend: known.unfriend,
+    /** Resolves when nothing is left to write. */
+    settled: store.settled,
+  };
+}

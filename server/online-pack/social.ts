@@ -1,0 +1,122 @@
+import { firstText, now, Refusal, type Router, textOf } from "./http.ts";
+import type { People } from "./people.ts";
+import type { FriendRequest } from "./records.ts";
+import { type PackStore, upper } from "./store.ts";
+
+/** Public ids, friend requests, and messages between friends. */
+export function socialRoutes({ open, signedIn }: Router, store: PackStore, known: People): void {
+  const { users, directory, requests, links, dms, newId, save } = store;
+  const { find, enter, publicIdOf, nameOf, areFriends, befriend } = known;
+
+  signedIn("post", "/social/register", ({ body, caller }) => {
+    const slot = users.get(caller.id);
+    const name = firstText(body.name, slot?.name, caller.name).trim().slice(0, 80);
+    const phone = firstText(caller.phone, slot?.phone, body.phone).replace(/\D/g, "").slice(0, 24);
+    const { publicId } = enter(caller.id, name, phone);
+    save();
+    return { publicId, name };
+  });
+
+  const lookup = (query: unknown) => {
+    const person = find(query);
+    if (!person) throw new Refusal("USER_NOT_FOUND", 404);
+    return { user: { publicId: person.publicId || textOf(query), name: person.name } };
+  };
+  open("get", "/social/lookup", ({ request }) => lookup(request.query.q || request.query.id));
+  open("get", "/social/lookup/:q", ({ request }) => lookup(request.params.q));
+
+  signedIn("post", "/social/friends/request", ({ body, caller }) => {
+    const person = find(body.toPublicId);
+    if (!person) throw new Refusal("USER_NOT_FOUND");
+    const from = publicIdOf(caller.id);
+    if (!from) throw new Refusal("NO_PUBLIC_ID");
+    if (person.userId === caller.id) throw new Refusal("SELF");
+    // somebody known by a backup alone is entered now: the request must reach the id of the first registration
+    const to = publicIdOf(person.userId) || enter(person.userId, person.name, person.phone).publicId;
+    const pending = requests
+      .under(from)
+      .find((one) => one.from === from && one.to === to && one.status === "pending");
+    if (pending) return { request: pending };
+    if (areFriends(from, to)) return { already: true };
+    const id = newId("fr", requests);
+    const request: FriendRequest = {
+      id,
+      from,
+      to,
+      fromName: nameOf(caller, body.name),
+      toName: person.name || to,
+      status: "pending",
+      at: now(),
+    };
+    requests.set(id, request);
+    save();
+    return { request };
+  });
+
+  signedIn("get", "/social/friends", ({ caller }) => {
+    const me = publicIdOf(caller.id);
+    const pending = requests.under(me).filter((request) => request.status === "pending");
+    return {
+      friends: links.under(me).map(({ a, b }) => {
+        const id = a === me ? b : a;
+        return { id, key: id, publicId: id, name: directory.get(id)?.name || id };
+      }),
+      incoming: pending
+        .filter(({ to }) => to === me)
+        .map(({ id, from, fromName, to, status, at }) => ({
+          id,
+          fromId: from,
+          fromName,
+          toId: to,
+          status,
+          at,
+        })),
+      outgoing: pending
+        .filter(({ from }) => from === me)
+        .map(({ id, to, toName, status, at }) => ({ id, toId: to, toName, status, at })),
+      me,
+    };
+  });
+
+  signedIn("post", "/social/friends/accept", ({ body, caller }) => {
+    const request = requests.get(textOf(body.id));
+    const me = publicIdOf(caller.id);
+    if (!request || !me || request.to !== me || request.status === "rejected") {
+      throw new Refusal("NOT_FOUND");
+    }
+    if (request.status === "accepted") return {};
+    requests.set(request.id, { status: "accepted" });
+    befriend(request.from, request.to);
+    save();
+    return {};
+  });
+
+  signedIn("post", "/social/friends/reject", ({ body, caller }) => {
+    const request = requests.get(textOf(body.id));
+    const me = publicIdOf(caller.id);
+    if (!request || !me || (request.to !== me && request.from !== me)) throw new Refusal("NOT_FOUND");
+    requests.set(request.id, { status: "rejected" });
+    save();
+    return {};
+  });
+
+  signedIn("post", "/social/dm", ({ body, caller }) => {
+    const to = upper(body.toPublicId);
+    const text = textOf(body.text).trim().slice(0, 2000);
+    if (!text) throw new Refusal("empty");
+    const from = publicIdOf(caller.id);
+    if (!from || !areFriends(from, to)) throw new Refusal("NOT_FRIENDS");
+    const id = newId("dm", dms);
+    const message = dms.set(id, { id, from, to, name: nameOf(caller, body.name), text, at: now() });
+    dms.cap(5000, 4000);
+    save();
+    return { message };
+  });
+
+  signedIn("get", "/social/dm", ({ request, caller }) => {
+    const me = publicIdOf(caller.id);
+    const peer = upper(request.query.peer);
+    const mine = me ? dms.under(me) : [];
+    return { messages: mine.filter(({ from, to }) => !peer || from === peer || to === peer).slice(-400) };
+  });
+}

@@ -1,0 +1,111 @@
+/** One change of a table: what is laid over the row under the key, or null when the row goes. */
+export type Change = [table: string, key: string, patch: object | null];
+
+/** Rows by their key, in the order of their arrival, found under further texts as well. */
+export class Table<T extends object> {
+  /** Counts the changes, for what is worked out from the rows. */
+  revision = 0;
+  removals = 0;
+  #rows = new Map<string, T>();
+  #list: T[] | null = [];
+  #groups = new Map<string, Set<string>>();
+  #groupsOf = new Map<string, readonly string[]>();
+
+  constructor(
+    readonly name: string,
+    private readonly note: (change: Change) => void,
+    /** The texts under which `under` finds a row. */
+    private readonly groups?: (row: T, key: string) => readonly string[],
+  ) {}
+
+  get(key: string): T | undefined {
+    return this.#rows.get(key);
+  }
+
+  /** All rows, oldest first. */
+  get list(): readonly T[] {
+    return (this.#list ??= [...this.#rows.values()]);
+  }
+
+  entries = () => this.#rows.entries();
+
+  /** The keys of the rows that stand under a text. */
+  keysUnder(group: string): readonly string[] {
+    return [...(this.#groups.get(group) ?? [])];
+  }
+
+  under = (group: string): readonly T[] => this.keysUnder(group).map((key) => this.#rows.get(key)!);
+
+  /** Adds a row, or lays the fields over the row that is there; an object held as a Map is added to. */
+  set(key: string, patch: Partial<T>): T {
+    const row = this.restore(key, patch);
+    this.note([this.name, key, patch]);
+    return row;
+  }
+
+  remove(keys: Iterable<string>): void {
+    for (const key of keys) {
+      if (!this.#rows.has(key)) continue;
+      this.restore(key, null);
+      this.note([this.name, key, null]);
+    }
+  }
+
+  /** With more rows than `most`, only the newest `kept` stay. */
+  cap(most: number, kept: number): void {
+    if (this.#rows.size > most) this.remove([...this.#rows.keys()].slice(0, -kept));
+  }
+
+  /** A change that the data file holds already. */
+  restore(key: string, patch: Partial<T>): T;
+  restore(key: string, patch: Partial<T> | null): T | null;
+  restore(key: string, patch: Partial<T> | null): T | null {
+    this.revision++;
+    const known = this.#rows.get(key);
+    if (!patch) {
+      this.removals++;
+      this.#ungroup(key);
+      this.#rows.delete(key);
+      this.#list = null;
+      return null;
+    }
+    const row = known ? overlay(known, patch) : (patch as T);
+    if (!known) {
+      this.#rows.set(key, row);
+      this.#list?.push(row);
+    }
+    if (this.groups) this.#regroup(key, this.groups(row, key));
+    return row;
+  }
+
+  #regroup(key: string, groups: readonly string[]): void {
+    const before = this.#groupsOf.get(key);
+    if (before && before.length === groups.length && before.every((group, i) => group === groups[i])) return;
+    this.#ungroup(key);
+    this.#groupsOf.set(key, groups);
+    for (const group of groups) {
+      const members = this.#groups.get(group);
+      if (members) members.add(key);
+      else this.#groups.set(group, new Set([key]));
+    }
+  }
+
+  #ungroup(key: string): void {
+    for (const group of this.#groupsOf.get(key) ?? []) {
+      const members = this.#groups.get(group);
+      members?.delete(key);
+      if (!members?.size) this.#groups.delete(group);
+    }
+    this.#groupsOf.delete(key);
+  }
+}
+
+function overlay<T extends object>(row: T, patch: Partial<T>): T {
+  for (const field in patch) {
+    const value = patch[field];
+    const known = row[field];
+    if (known instanceof Map && value instanceof Map) for (const [key, one] of value) known.set(key, one);
+    else if (value !== undefined) row[field] = value;
+  }
+  return row;
+}

@@ -1,0 +1,339 @@
+import assert from "node:assert/strict";
+import { existsSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
+import { dirname } from "node:path";
+import { afterEach, test } from "node:test";
+import { attachOnlinePack } from "../../server/online-pack/index.ts";
+import { dataPath, type Pack, startPack, tokenFor } from "./server.ts";
+
+const running: Pack[] = [];
+afterEach(async () => {
+  for (const pack of running.splice(0)) await pack.close();
+});
+
+async function start(path?: string): Promise<Pack> {
+  const pack = await startPack(path);
+  running.push(pack);
+  return pack;
+}
+
+/** Ends the server, as a crash would, and starts it on the same data. */
+async function restart(pack: Pack): Promise<Pack> {
+  await pack.close();
+  running.splice(running.indexOf(pack), 1);
+  return start(pack.path);
+}
+
+const reza = { sub: "u1", phone: "09121110001", name: "رضا" };
+const sara = { sub: "u2", phone: "09121110002", name: "سارا" };
+const admin = { sub: "boss", role: "manager" };
+
+test("mounting needs an application and the key of the tokens", () => {
+  assert.throws(() => attachOnlinePack(undefined as never), /HTTP application/);
+  const key = process.env.PELMARO_JWT_SECRET;
+  delete process.env.PELMARO_JWT_SECRET;
+  assert.throws(() => attachOnlinePack((() => {}) as never), /HTTP application|PELMARO_JWT_SECRET/);
+  process.env.PELMARO_JWT_SECRET = key;
+});
+
+test("only a sound, live token of this service identifies a caller", async () => {
+  const { ask, base } = await start();
+  const good = tokenFor(reza);
+  const refused = [
+    undefined,
+    `Basic ${good}`,
+    `Bearer ${good}.x`,
+    `Bearer ${good.slice(0, good.lastIndexOf("."))}`,
+    `Bearer ${tokenFor(reza, "another key")}`,
+    `Bearer ${tokenFor({ ...reza, exp: undefined })}`,
+    `Bearer ${tokenFor({ ...reza, exp: 1 })}`,
+  ];
+  for (const header of refused) {
+    const { status, body } = await ask(
+      "GET",
+      "backup/pull",
+      undefined,
+      header ? { Authorization: header } : {},
+    );
+    assert.deepEqual([status, body], [401, { ok: false, message: "UNAUTHORIZED" }], header);
+  }
+  const nameless = tokenFor({});
+  const headers = { Authorization: `Bearer ${nameless}` };
+  const { body } = await ask("POST", "feed/comments", { itemId: "id||1", text: "سلام" }, headers);
+  assert.equal(body.comment.from, `tok_${nameless.split(".")[2]!.slice(0, 12)}`);
+
+  const preflight = await fetch(`${base}anything`, { method: "OPTIONS" });
+  assert.deepEqual([preflight.status, preflight.headers.get("access-control-allow-origin")], [204, "*"]);
+  const broken = await fetch(`${base}feed/posts`, {
+    method: "POST",
+    headers: { "Content-Type": "application/json" },
+    body: "{",
+  });
+  assert.equal(((await broken.json()) as any).ok, false);
+});
+
+test("a push replaces the keys it holds; only an administrator publishes the price list", async () => {
+  let pack = await start();
+  assert.equal(existsSync(pack.path), false);
+  const phone = pack.as(reza);
+  const empty = { ok: true, collections: {}, officialCategories: [], officialAt: null, at: null };
+  assert.deepEqual((await phone.get("backup/pull")).body, empty);
+
+  const customers = [{ id: "c1", name: 'بهار "نو" \\ \n' }];
+  await phone.post("backup/push", { collections: { customers, jobs: [1], categories: [1], secret: 1 } });
+  await phone.post("backup/push", { collections: { jobs: null } });
+  await pack.as(admin).post("backup/push", { collections: { categories: [{ id: "f1" }] } });
+  assert.deepEqual(JSON.parse(readFileSync(pack.path, "utf8")).users.u1.collections, {
+    customers,
+    jobs: null,
+  });
+
+  pack = await restart(pack);
+  const { body } = await pack.as(reza).get("backup/pull");
+  assert.deepEqual([body.collections, body.officialCategories], [{ customers, jobs: null }, [{ id: "f1" }]]);
+  await pack.as(admin).post("backup/push", { collections: { categories: [] } });
+  assert.deepEqual((await pack.as(sara).get("backup/pull")).body.officialCategories, []);
+});
+
+test("a large backup is taken, and then every change reaches the files without rewriting it", async () => {
+  let pack = await start();
+  const text = "نمونه ".repeat(2_300_000);
+  const push = (collections: object) => pack.as(reza).post("backup/push", { collections });
+  assert.equal((await push({ jobs: [text] })).status, 200);
+  const before = readFileSync(pack.path);
+  await push({ customers: [1] });
+  const { body } = await pack.as(sara).post("feed/posts", { text: "کار نو" });
+  await pack.as(reza).post("feed/engage", { postId: body.post.id, kind: "like" });
+  assert.ok(readFileSync(pack.path).equals(before));
+
+  pack = await restart(pack);
+  const { collections } = (await pack.as(reza).get("backup/pull")).body;
+  assert.deepEqual([collections.jobs[0] === text, collections.customers], [true, [1]]);
+  assert.deepEqual((await pack.ask("GET", "feed")).body.posts[0].likes, ["u1"]);
+
+  // enough changes for the whole file to be written anew, while others arrive
+  await push({ payments: [text.slice(0, 8_000_000)] });
+  await push({ workers: ["late"] });
+  await pack.pack.settled();
+  assert.ok(JSON.parse(readFileSync(pack.path, "utf8")).users.u1.collections.payments);
+  pack = await restart(pack);
+  const after = (await pack.as(reza).get("backup/pull")).body.collections;
+  assert.deepEqual([after.workers, after.payments[0].length, after.customers], [["late"], 8_000_000, [1]]);
+});
+
+test("a data file that cannot be read is set aside, never written over", async () => {
+  for (const text of ['{"users":{"u1":{"collections":{"jobs":[1}}}}', "", "[]x"]) {
+    const path = dataPath();
+    writeFileSync(path, text);
+    const pack = await start(path);
+    await pack.as(reza).post("backup/push", { collections: { jobs: [2] } });
+    const aside = readdirSync(dirname(path)).find((name) => name.includes("unreadable"));
+    assert.equal(readFileSync(`${dirname(path)}/${aside}`, "utf8"), text);
+    assert.deepEqual(JSON.parse(readFileSync(path, "utf8")).users.u1.collections.jobs, [2]);
+  }
+});
+
+test("an older data file keeps its rows, two of one id included", async () => {
+  const path = dataPath();
+  const row = (text: string) => ({ id: "c_1", postId: "id||1", text });
+  writeFileSync(path, JSON.stringify({ feed: { comments: [row("a"), row("b")] }, chat: null }));
+  const { body } = await (await start(path)).ask("GET", "feed");
+  assert.deepEqual(
+    body.comments.map(({ text }: any) => text),
+    ["a", "b"],
+  );
+  assert.equal(new Set(body.comments.map(({ id }: any) => id)).size, 2);
+});
+
+test("a post is seen by whom it is for, and its remarks with it", async () => {
+  const pack = await start();
+  const [author, friend, stranger] = [reza, sara, { sub: "u3" }].map((who) => pack.as(who));
+  const { publicId } = (await friend!.post("social/register")).body;
+  const add = async (post: object) => (await author!.post("feed/posts", post)).body.post;
+  const open = await add({ text: "open" });
+  const shared = await add({ text: "shared", visibility: "private", privateUsers: [publicId.toLowerCase()] });
+  const own = await add({ text: "own", visibility: "personal" });
+  for (const { id } of [open, shared, own]) {
+    await author!.post("feed/engage", { postId: id, kind: "comment", text: `on ${id}` });
+  }
+  const seen = async (who?: typeof author) => {
+    const { body } = who ? await who.get("feed") : await pack.ask("GET", "feed");
+    assert.deepEqual(
+      body.comments.map((comment: any) => comment.postId),
+      body.posts.map((post: any) => post.id),
+    );
+    return body.posts.map((post: any) => post.text);
+  };
+  assert.deepEqual(await seen(), ["open"]);
+  assert.deepEqual(await seen(stranger), ["open"]);
+  assert.deepEqual(await seen(friend), ["open", "shared"]);
+  assert.deepEqual(await seen(author), ["open", "shared", "own"]);
+
+  const refused = await friend!.post("feed/engage", { postId: own.id, kind: "like" });
+  assert.deepEqual([refused.status, refused.body.message], [400, "NOT_FOUND"]);
+  assert.equal((await friend!.put(`feed/posts/${open.id}`, { text: "x" })).status, 403);
+  assert.equal((await friend!.delete(`feed/posts/${open.id}`)).status, 403);
+  const changed = await author!.put(`feed/posts/${open.id}`, { title: "نو", visibility: "else" });
+  assert.deepEqual([changed.body.post.title, changed.body.post.text], ["نو", "open"]);
+  await pack.as(admin).delete(`feed/posts/${open.id}`);
+  assert.deepEqual(await seen(), []);
+});
+
+test("each user has one like and one reaction, whatever text the reaction is", async () => {
+  let pack = await start();
+  const { id } = (await pack.as(reza).post("feed/posts", { title: "کار" })).body.post;
+  const engage = async (who: object, kind: string, more = {}) =>
+    (await pack.as(who as any).post("feed/engage", { postId: id, kind, ...more })).body.post;
+  await engage(reza, "like");
+  assert.deepEqual((await engage(reza, "like")).likes, ["u1"]);
+  await engage(sara, "react", { emoji: "__proto__" });
+  await engage(reza, "react", { emoji: "constructor" });
+  pack = await restart(pack);
+  const { reactions } = await engage(reza, "react", { emoji: "❤️" });
+  assert.deepEqual(Object.entries(reactions), [
+    ["__proto__", ["u2"]],
+    ["constructor", []],
+    ["❤️", ["u1"]],
+  ]);
+  assert.deepEqual(Object.values((await engage(sara, "react")).reactions), [[], [], ["u1"]]);
+  assert.deepEqual((await engage(reza, "unlike")).likes, []);
+});
+
+test("the feed keeps the newest 300 of more than 400 posts, and no remarks on the others", async () => {
+  const path = dataPath();
+  const posts = Array.from({ length: 400 }, (_, n) => ({ id: `p_${n}`, from: "u1", text: String(n) }));
+  const comments = ["p_0", "id||1", "p_399"].map((postId, n) => ({ id: `c_${n}`, postId, text: postId }));
+  writeFileSync(path, JSON.stringify({ feed: { posts, comments } }));
+  const pack = await start(path);
+  const remarks = async () => {
+    const { body } = await pack.ask("GET", "feed");
+    return [body.posts.length, body.posts[199].text, ...body.comments.map((comment: any) => comment.text)];
+  };
+  assert.deepEqual(await remarks(), [200, "399", "p_0", "id||1", "p_399"]);
+  await pack.as(reza).post("feed/posts", { text: "400" });
+  assert.deepEqual(await remarks(), [200, "400", "id||1", "p_399"]);
+  const { feed } = JSON.parse(readFileSync(path, "utf8"));
+  assert.deepEqual([feed.posts.length, feed.posts[0].text, feed.comments.length], [300, "101", 3]);
+});
+
+test("uploads are checked, served in ranges, and run nowhere", async () => {
+  const pack = await start();
+  const author = pack.as(reza);
+  const upload = (data: string, type?: string) => author.post("media", { data, type, mime: "image/png" });
+  const long = (length: number) => "data:image/png;base64,".padEnd(length, "A");
+  assert.equal((await upload(long(780_000))).status, 200);
+  assert.equal((await upload(long(780_001))).body.message, "MEDIA_TOO_LARGE");
+  assert.equal((await upload("data:audio/mp3;base64,AA")).body.message, "INVALID_MEDIA");
+
+  const bytes = Buffer.from(Array.from({ length: 1000 }, (_, i) => i % 251));
+  const { media } = (await upload(`DATA:Image/svg+xml;base64,${bytes.toString("base64")}`, "video")).body;
+  assert.equal(media.type, "video");
+  const get = (range?: string, id = media.id) =>
+    fetch(`${pack.base}media/${id}`, { headers: range ? { Range: range } : {} });
+  const whole = await get();
+  assert.match(whole.headers.get("content-security-policy") ?? "", /sandbox/);
+  assert.equal(whole.headers.get("content-type"), "Image/svg+xml");
+  const ranges: [range: string, status: number, first: number, last: number][] = [
+    ["bytes=0-", 206, 0, 999],
+    ["bytes=990-2000", 206, 990, 999],
+    ["bytes=-10", 206, 990, 999],
+    ["bytes=1000-", 416, 0, -1],
+    ["bytes=5-3", 416, 0, -1],
+    ["bytes=-0", 416, 0, -1],
+    ["bytes=0-1,5-6", 200, 0, 999],
+  ];
+  for (const [range, status, first, last] of ranges) {
+    const answer = await get(range);
+    const body = Buffer.from(await answer.arrayBuffer());
+    assert.deepEqual([answer.status, body], [status, bytes.subarray(first, last + 1)], range);
+    if (status === 416) assert.equal(answer.headers.get("content-range"), "bytes */1000");
+  }
+  const foul = (await upload("data:image/png,text/html;base64,AA==")).body.media;
+  assert.equal((await get(undefined, foul.id)).headers.get("content-type"), "application/octet-stream");
+  assert.equal((await get(undefined, "__proto__")).status, 404);
+
+  const own = { id: media.id };
+  const { post } = (await author.post("feed/posts", { media: [null, own] })).body;
+  assert.deepEqual(post.media, [{ id: media.id, type: "video", mime: "image/png" }]);
+  assert.deepEqual((await pack.as(sara).post("feed/posts", { media: [own] })).body.post.media, []);
+});
+
+test("people are found by id and number before names, and keep their public id", async () => {
+  const pack = await start();
+  const register = async (who: Record<string, unknown>, body = {}) =>
+    (await pack.as(who).post("social/register", body)).body;
+  const found = async (query: string) =>
+    (await pack.ask("GET", `social/lookup?q=${encodeURIComponent(query)}`)).body;
+  const { publicId } = await register(reza, { publicId: "PM-AAAAAA", name: " رضا احمدی " });
+  assert.match(publicId, /^PM-[0-9A-F]{8}$/);
+  assert.equal((await register(reza)).publicId, publicId);
+  await register({ sub: "u9" }, { name: sara.phone });
+  const saras = (await register(sara)).publicId;
+  for (const [query, id] of [
+    [publicId.toLowerCase(), publicId],
+    ["u1", publicId],
+    ["رضا احمدی", publicId],
+    ["۰۹۱۲ ۱۱۱ ۰۰۰۲", saras],
+    ["+98 912 111 0002", saras],
+  ]) {
+    assert.equal((await found(query)).user?.publicId, id, query);
+  }
+  for (const query of ["", "  ", "nobody", "__proto__"])
+    assert.equal((await found(query)).message, "USER_NOT_FOUND");
+});
+
+test("a friendship needs a request and its acceptance; messages need the friendship", async () => {
+  const pack = await start();
+  const [from, to] = [pack.as(reza), pack.as(sara)];
+  const ask = async (toPublicId: string) => (await from.post("social/friends/request", { toPublicId })).body;
+  // known only by the profile that she has backed up
+  await to.post("backup/push", { collections: { myProfile: { publicId: "PM-ABC123", phone: sara.phone } } });
+  assert.equal((await ask("PM-ABC123")).message, "NO_PUBLIC_ID");
+  const me = (await from.post("social/register")).body.publicId;
+  assert.equal((await ask(me)).message, "SELF");
+  assert.equal((await ask("PM-000000")).message, "USER_NOT_FOUND");
+  const { request } = await ask("PM-abc123");
+  assert.equal((await ask(sara.phone)).request.id, request.id);
+  const her = (await to.post("social/register")).body.publicId;
+
+  const incoming = (await to.get("social/friends")).body.incoming;
+  assert.deepEqual(
+    incoming.map((one: any) => [one.id, one.fromId, one.fromName]),
+    [[request.id, me, "رضا"]],
+  );
+  const accept = async (who: typeof from, id: string) =>
+    (await who.post("social/friends/accept", { id })).body;
+  const write = async () => (await from.post("social/dm", { toPublicId: her, text: " سلام " })).body;
+  assert.equal((await accept(from, request.id)).message, "NOT_FOUND");
+  assert.equal((await write()).message, "NOT_FRIENDS");
+  await to.post("social/friends/reject", { id: request.id });
+  assert.equal((await accept(to, request.id)).message, "NOT_FOUND");
+
+  const again = (await ask(her)).request;
+  assert.notEqual(again.id, request.id);
+  assert.equal((await accept(to, again.id)).ok, true);
+  assert.equal((await accept(to, again.id)).ok, true);
+  const { friends, outgoing } = (await from.get("social/friends")).body;
+  assert.deepEqual([friends, outgoing], [[{ id: her, key: her, publicId: her, name: "سارا" }], []]);
+  assert.equal((await ask(her)).already, true);
+  assert.equal((await write()).message.text, "سلام");
+  assert.equal((await to.get(`social/dm?peer=${me}`)).body.messages[0].name, "رضا");
+  assert.deepEqual((await pack.as({ sub: "u3" }).get("social/dm")).body.messages, []);
+  pack.pack.unfriend(her, me);
+  assert.equal((await write()).message, "NOT_FRIENDS");
+});
+
+test("who has no name is shown by public id, never by number", async () => {
+  const pack = await start();
+  const caller = pack.as({ sub: "u5", phone: "09125550000" });
+  const { publicId } = (await caller.post("social/register")).body;
+  const { post } = (await caller.post("feed/posts", { text: "کار" })).body;
+  const { comment } = (await caller.post("feed/comments", { itemId: "id||1", text: "خوب" })).body;
+  const { quote } = (await caller.post("feed/quotes", { itemId: "id||1", price: "5000" })).body;
+  const { message } = (await caller.post("chat", { text: "سلام" })).body;
+  assert.deepEqual([post.name, comment.name, quote.name, message.name], Array(4).fill(publicId));
+  assert.equal(quote.price, 5000);
+  assert.equal((await caller.post("chat", { text: "  " })).body.message, "empty");
+  assert.equal((await caller.delete(`feed/quotes/${quote.id}`)).status, 403);
+  assert.equal((await pack.as(admin).delete(`feed/quotes/${quote.id}`)).body.ok, true);
+  assert.deepEqual((await pack.ask("GET", "feed")).body.quotes, []);
+});
