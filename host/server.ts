@@ -4,6 +4,7 @@ import { join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { build as bundle } from "esbuild";
 import express, { type Request, type Response } from "express";
+import { attachOnlinePack } from "../server/online-pack/index.ts";
 import { accountRoutes, signingKey } from "./accounts/routes.ts";
 import { phoneFiles } from "./files.ts";
 
@@ -33,10 +34,18 @@ export async function startHost(choice: HostChoice): Promise<Host> {
   const app = express();
   app.disable("x-powered-by");
   app.use(onlyOwnPages);
+  let settled = async () => {};
   if (data) {
     // the online pack and the chat relay check the same tokens
     process.env.PELMARO_JWT_SECRET = signingKey(data);
-    app.use("/api/v1", accountRoutes({ folder: data, key: process.env.PELMARO_JWT_SECRET, tell: showCode }));
+    process.env.PELMARO_ONLINE_DATA = join(data, "online-data.json");
+    const key = process.env.PELMARO_JWT_SECRET;
+    // these routes parse the bodies for the pack's, and come first where both have one; they need what the pack knows
+    const accounts = express.Router();
+    app.use("/api/v1", accounts);
+    const book = attachOnlinePack(app);
+    accounts.use(accountRoutes({ folder: data, key, tell: showCode, book }));
+    settled = book.settled;
   }
   if (bridge) {
     const script = await phoneScript();
@@ -88,7 +97,7 @@ export async function startHost(choice: HostChoice): Promise<Host> {
     address: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
     close: () =>
       new Promise((resolve) => {
-        server.close(() => resolve());
+        server.close(() => resolve(settled()));
         server.closeAllConnections();
       }),
   };

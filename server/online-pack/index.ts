@@ -6,7 +6,7 @@ import { feedRoutes } from "./feed.ts";
 import { allowOrigins, answerFailures, router } from "./http.ts";
 import { mediaRoutes } from "./media.ts";
 import { people } from "./people.ts";
-import { socialRoutes } from "./social.ts";
+import { messages, socialRoutes } from "./social.ts";
 import { openStore } from "./store.ts";
 
 /**
@@ -14,7 +14,7 @@ import { openStore } from "./store.ts";
  * feed with its media, public ids, friends and direct messages. The host parses JSON bodies before the pack's routes
  * run. Settings: `PELMARO_JWT_SECRET`, the key of the session tokens, and `PELMARO_ONLINE_DATA`, the data file.
  *
- * The answer is what the host's own social routes need to know.
+ * The answer is what the host's own social routes need of it.
  */
 export function attachOnlinePack(app: Application) {
   if (typeof app?.use !== "function") throw new Error("attachOnlinePack: an HTTP application is required");
@@ -40,11 +40,10 @@ export function attachOnlinePack(app: Application) {
   console.log("[pelmaro-online-pack] per-user backup + social mounted");
 
   return {
-    /** A user's public id; empty before the first registration. */
     publicIdOf: known.publicIdOf,
     areFriends: known.areFriends,
-    /** Takes back a friendship, from either side. */
-    unfriend: known.unfriend,
+    endFriendship: known.endFriendship,
+    ...messages(store),
     /** Resolves when nothing is left to write. */
     settled: store.settled,
   };

@@ -75,7 +75,8 @@ export function people({ users, directory, links, save }: PackStore) {
       if (!links.get(linkKey(a, b))) links.set(linkKey(a, b), { a, b, at: now() });
     },
 
-    unfriend(a: string, b: string): void {
+    /** From either side. */
+    endFriendship(a: string, b: string): void {
       links.remove([linkKey(a, b), linkKey(b, a)]);
       save();
     },

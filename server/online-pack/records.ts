@@ -108,11 +108,17 @@ export interface FriendLink {
   at: string;
 }
 
-export interface DirectMessage {
+export interface DirectMessage extends SentMessage {
   id: string;
+  at: string;
+  delivered?: boolean;
+  seen?: boolean;
+}
+
+/** Between friends, by public id. Messages of the host's own routes carry more: their type, a sticker, a file. */
+export interface SentMessage {
   from: string;
   to: string;
   name: string;
   text: string;
-  at: string;
 }

@@ -1,11 +1,12 @@
 import { firstText, now, Refusal, type Router, textOf } from "./http.ts";
 import type { People } from "./people.ts";
-import type { FriendRequest } from "./records.ts";
+import type { DirectMessage, FriendRequest, SentMessage } from "./records.ts";
 import { type PackStore, upper } from "./store.ts";
 
 /** Public ids, friend requests, and messages between friends. */
 export function socialRoutes({ open, signedIn }: Router, store: PackStore, known: People): void {
   const { users, directory, requests, links, dms, newId, save } = store;
+  const { addMessage } = messages(store);
   const { find, enter, publicIdOf, nameOf, areFriends, befriend } = known;
 
   signedIn("post", "/social/register", ({ body, caller }) => {
@@ -106,11 +107,7 @@ export function socialRoutes({ open, signedIn }: Router, store: PackStore, known
     if (!text) throw new Refusal("empty");
     const from = publicIdOf(caller.id);
     if (!from || !areFriends(from, to)) throw new Refusal("NOT_FRIENDS");
-    const id = newId("dm", dms);
-    const message = dms.set(id, { id, from, to, name: nameOf(caller, body.name), text, at: now() });
-    dms.cap(5000, 4000);
-    save();
-    return { message };
+    return { message: addMessage({ from, to, name: nameOf(caller, body.name), text }) };
   });
 
   signedIn("get", "/social/dm", ({ request, caller }) => {
@@ -119,4 +116,24 @@ export function socialRoutes({ open, signedIn }: Router, store: PackStore, known
     const mine = me ? dms.under(me) : [];
     return { messages: mine.filter(({ from, to }) => !peer || from === peer || to === peer).slice(-400) };
   });
+}
+
+export function messages({ dms, newId, save }: PackStore) {
+  return {
+    addMessage(sent: SentMessage): DirectMessage {
+      const id = newId("dm", dms);
+      const message = dms.set(id, { id, ...sent, at: now() });
+      dms.cap(5000, 4000);
+      save();
+      return message;
+    },
+
+    /** Every message of one to the other counts as delivered and seen. */
+    markSeen(from: string, to: string): void {
+      for (const message of dms.under(to)) {
+        if (message.from === from && !message.seen) dms.set(message.id, { delivered: true, seen: true });
+      }
+      save();
+    },
+  };
 }

@@ -318,7 +318,7 @@ test("a friendship needs a request and its acceptance; messages need the friends
   assert.equal((await write()).message.text, "سلام");
   assert.equal((await to.get(`social/dm?peer=${me}`)).body.messages[0].name, "رضا");
   assert.deepEqual((await pack.as({ sub: "u3" }).get("social/dm")).body.messages, []);
-  pack.pack.unfriend(her, me);
+  pack.pack.endFriendship(her, me);
   assert.equal((await write()).message, "NOT_FRIENDS");
 });
 
