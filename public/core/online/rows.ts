@@ -1,0 +1,77 @@
+import { fingerprint } from "../../common/fingerprint.ts";
+import { idText } from "../../common/ids.ts";
+import { isObject, type Json } from "../../common/json.ts";
+
+/** A stored value as rows by id, and the short marks by which a later state of it is compared. */
+
+/** What a key holds: records, one record whose fields are the rows, or lists of records by a name. */
+export type Form = "list" | "record" | "lists";
+
+export type Rows = Map<string, unknown>;
+
+/** The mark of each row's content by that of its id. */
+export type Marks = ReadonlyMap<string, string>;
+
+const ID = 7;
+const CONTENT = 5;
+
+export const rowMark = (id: string): string => fingerprint(id, ID);
+export const contentMark = (row: unknown): string => fingerprint(JSON.stringify(row) ?? "", CONTENT);
+
+/** Null for a value that is not of this form. */
+export function rowsOf(value: unknown, form: Form): Rows | null {
+  if (form === "list") return Array.isArray(value) ? listRows(value) : null;
+  if (!isObject(value) || Array.isArray(value)) return null;
+  if (form === "record") return new Map(Object.entries(value));
+  const rows: Rows = new Map();
+  for (const [name, list] of Object.entries(value)) {
+    if (!Array.isArray(list)) continue;
+    for (const [id, row] of listRows(list)) rows.set(JSON.stringify([name, id]), row);
+  }
+  return rows;
+}
+
+function listRows(list: readonly unknown[]): Rows {
+  const rows: Rows = new Map();
+  for (const row of list) {
+    if (row === null || row === undefined) continue;
+    // a row without an id is known by what it says; two of one id are two
+    const id = (isObject(row) && idText(row.id)) || JSON.stringify(row);
+    let free = id;
+    for (let n = 2; rows.has(free); n++) free = `${id} ${n}`;
+    rows.set(free, row);
+  }
+  return rows;
+}
+
+export function fromRows(rows: Rows, form: Form): unknown {
+  if (form === "list") return [...rows.values()];
+  if (form === "record") return Object.fromEntries(rows);
+  const lists = new Map<string, unknown[]>();
+  for (const [key, row] of rows) {
+    const [name] = JSON.parse(key) as [string];
+    lists.set(name, [...(lists.get(name) ?? []), row]);
+  }
+  for (const [name, list] of lists) lists.set(name, inTime(list));
+  return Object.fromEntries(lists);
+}
+
+/** Messages of two phones stand in the order in which they were written. */
+function inTime(list: unknown[]): unknown[] {
+  const at = (row: unknown) => Date.parse(String((row as Json).at)) || 0;
+  return list.sort((a, b) => at(a) - at(b));
+}
+
+export const marksOf = (rows: Rows): Marks =>
+  new Map([...rows].map(([id, row]) => [rowMark(id), contentMark(row)]));
+
+/** Marks are kept as one text: there are thousands of them in a store that has no room to spare. */
+export const marksText = (marks: Marks): string => [...marks].map(([id, content]) => id + content).join("");
+
+export function readMarks(text: string): Marks {
+  const marks = new Map<string, string>();
+  for (let at = 0; at < text.length; at += ID + CONTENT) {
+    marks.set(text.slice(at, at + ID), text.slice(at + ID, at + ID + CONTENT));
+  }
+  return marks;
+}
