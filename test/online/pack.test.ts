@@ -94,6 +94,20 @@ test("a push replaces the keys it holds; only an administrator publishes the pri
   assert.deepEqual((await pack.as(sara).get("backup/pull")).body.officialCategories, []);
 });
 
+test("a phone does not write over what another has sent, nor fetch what it has", async () => {
+  const pack = await start();
+  const phone = pack.as(reza);
+  const push = async (since: unknown, jobs: number[]) =>
+    (await phone.post("backup/push", { since, collections: { jobs } })).body;
+  const { at } = await push(null, [1]);
+  assert.equal((await push(null, [2])).message, "SLOT_CHANGED");
+  const pull = async (since: string) => (await phone.get(`backup/pull?since=${since}`)).body;
+  assert.deepEqual(await pull(at), { ...(await pull("")), collections: {} });
+  const next = (await push(at, [3])).at;
+  assert.ok(next > at);
+  assert.deepEqual((await pull(at)).collections, { jobs: [3] });
+});
+
 test("a large backup is taken, and then every change reaches the files without rewriting it", async () => {
   let pack = await start();
   const text = "نمونه ".repeat(2_300_000);
