@@ -180,7 +180,7 @@ function write(key: string, value: unknown, quiet: boolean, mayMakeRoom = true):
       freeSpace();
       if (store(key, text)) return stored(key, value, text.length);
     }
-    if (SLIM_KEYS.includes(key)) {
+    if (mayMakeRoom && SLIM_KEYS.includes(key)) {
       const slim = slimRecords(JSON.parse(text));
       const slimText = JSON.stringify(slim);
       if (store(key, slimText)) {
@@ -217,6 +217,9 @@ const setIfFits = <K extends ListKey | ValueKey>(key: K, value: Stored<K>): bool
 
 /** As `setQuiet`, for a key and a value of any kind: backups, the trash, other devices' records. */
 const setAny = (key: string, value: unknown): boolean => write(key, value, true);
+
+/** As `setIfFits`, for a key and a value of any kind. */
+const setAnyIfFits = (key: string, value: unknown): boolean => write(key, value, true, false);
 
 /**
  * Runs a step that writes several keys, all or nothing: when it answers false or null, throws, or a key could not
@@ -437,6 +440,7 @@ export const AppDB = {
   setQuiet,
   setIfFits,
   setAny,
+  setAnyIfFits,
   set,
   flush,
   dropPending,

@@ -1,25 +1,9 @@
+import { BACKUP_KEYS } from "../../public/common/backup-keys.ts";
 import { isObject } from "../../public/common/json.ts";
 import { now, Refusal, type Router } from "./http.ts";
 import { jsonChunks, toBytes } from "./json-reader.ts";
 import type { Raw } from "./records.ts";
 import { emptyList, type PackStore } from "./store.ts";
-
-/** What a phone may keep in its user's slot. */
-export const USER_KEYS = [
-  "customers",
-  "jobs",
-  "savedInvoices",
-  "payments",
-  "ledger",
-  "workers",
-  "attendance",
-  "expenses",
-  "myProfile",
-  "portfolio",
-  "userCategories",
-  "appChatThreads",
-  "appChatMessages",
-] as const;
 
 export function backupRoutes({ signedIn }: Router, { users, official, save }: PackStore): void {
   signedIn("post", "/backup/push", ({ body, caller }) => {
@@ -30,7 +14,7 @@ export function backupRoutes({ signedIn }: Router, { users, official, save }: Pa
     if ("since" in body && body.since !== (slot?.at ?? null)) throw new Refusal("SLOT_CHANGED", 409);
     const stored = slot?.collections;
     const changed = new Map<string, Raw>();
-    for (const key of USER_KEYS) {
+    for (const key of BACKUP_KEYS) {
       if (!Object.hasOwn(sent, key)) continue;
       const text = Buffer.from(JSON.stringify(sent[key]));
       if (!stored?.get(key)?.equals(text)) changed.set(key, text);

@@ -1,37 +1,29 @@
 import { idText } from "../../common/ids.ts";
 import { isObject, type Json } from "../../common/json.ts";
-import { contentMark, type Form, fromRows, type Marks, type Rows, rowMark, rowsOf } from "./rows.ts";
+import { contentMark, type Marks, type Rows, rowMark } from "./rows.ts";
 
 /** How the phone's records and the user's backup slot become one, row by row. */
 
 export interface Sides {
-  form: Form;
-  device: unknown;
-  slot: unknown;
+  /** The phone's rows; null when it has lost the key or never had it. */
+  device: Rows | null;
+  slot: Rows;
   /** The slot as this user last exchanged it on this phone; null before the first exchange. */
   last: Marks | null;
   /** The slot is older than what was last exchanged: the server lost something, nobody deleted it. */
   isOlder?: boolean;
-  /** Rows of the phone that are not this user's, or that only this phone keeps; see `isApart`. */
-  apart?: Marks;
+  /** The rows are the fields of one record. */
+  isRecord?: boolean;
+  /** Rows of the phone that take no part: they stay as they are. */
+  isApart?: (id: string, row: unknown) => boolean;
   /** Whether a row that was deleted on another phone has to stay on this one. */
   keeps?: (id: string) => boolean;
 }
 
 export interface Reconciled {
-  value: unknown;
-  apart: Marks;
-}
-
-/** In the place of a content's mark: the row stays apart whatever it says. */
-export const ALWAYS = "*****";
-
-const NONE: Marks = new Map();
-
-/** Whether a row of the phone takes no part in the exchange. */
-export function isApart(apart: Marks, id: string, row: unknown): boolean {
-  const mark = apart.get(rowMark(id));
-  return mark !== undefined && (mark === ALWAYS || mark === contentMark(row));
+  rows: Rows;
+  /** Those that stay though they were deleted elsewhere. */
+  kept: ReadonlySet<string>;
 }
 
 /**
@@ -39,30 +31,22 @@ export function isApart(apart: Marks, id: string, row: unknown): boolean {
  * sides changed, the phone's own row holds and no row is lost.
  */
 export function reconcile(sides: Sides): Reconciled {
-  const { form, device, slot, apart = NONE } = sides;
-  const present = rowsOf(device, form);
-  const theirs = rowsOf(slot, form);
-  if (!theirs) return { value: device ?? slot, apart };
-  const all: Rows = present ?? new Map();
-  // a phone that has lost a key, or never had it, has deleted nothing
-  const last = present && sides.last;
-  // and an empty slot that this phone has not exchanged is another new phone's
-  if (!theirs.size && !last) return { value: all.size ? device : slot, apart };
-  const mine: Rows = new Map([...all].filter(([id, row]) => !isApart(apart, id, row)));
-  const { rows, kept } = joined(mine, theirs, { ...sides, last });
-
-  const staying = new Map(kept.map((id) => [rowMark(id), contentMark(mine.get(id))]));
-  for (const [id, row] of all) {
-    if (mine.has(id) || rows.has(id)) continue;
-    rows.set(id, row);
-    staying.set(rowMark(id), apart.get(rowMark(id))!);
-  }
-  return { value: fromRows(rows, form), apart: staying };
+  const { device, slot, isApart = () => false } = sides;
+  const all: Rows = device ?? new Map();
+  // a phone without the key has deleted nothing
+  const last = device && sides.last;
+  // an empty slot that this phone has not exchanged is that of another new phone
+  if (!slot.size && !last) return { rows: all, kept: new Set() };
+  if (!all.size && !last) return { rows: new Map(slot), kept: new Set() };
+  const mine: Rows = new Map([...all].filter(([id, row]) => !isApart(id, row)));
+  const { rows, kept } = joined(mine, slot, { ...sides, last });
+  for (const [id, row] of all) if (!mine.has(id) && !rows.has(id)) rows.set(id, row);
+  return { rows, kept };
 }
 
-function joined(mine: Rows, theirs: Rows, { form, last, isOlder, keeps }: Sides) {
+function joined(mine: Rows, theirs: Rows, { last, isOlder, isRecord, keeps }: Sides): Reconciled {
   const rows: Rows = new Map();
-  const kept: string[] = [];
+  const kept = new Set<string>();
   const isKnown = (id: string) => !!last?.has(rowMark(id));
   const hasChanged = (id: string, row: unknown) => last?.get(rowMark(id)) !== contentMark(row);
 
@@ -72,7 +56,7 @@ function joined(mine: Rows, theirs: Rows, { form, last, isOlder, keeps }: Sides)
     else if (!isKnown(id) || isOlder || hasChanged(id, row)) rows.set(id, row);
     else if (keeps?.(id)) {
       rows.set(id, row);
-      kept.push(id);
+      kept.add(id);
     }
   }
   for (const [id, row] of theirs) {
@@ -83,7 +67,7 @@ function joined(mine: Rows, theirs: Rows, { form, last, isOlder, keeps }: Sides)
 
   function chosen(id: string, row: unknown, other: unknown): unknown {
     // a fresh sign-in has written a profile of a few fields: the fuller one holds
-    if (!last && form === "record") return isEmpty(other) ? row : other;
+    if (!last && isRecord) return isEmpty(other) ? row : other;
     if (!last || isOlder) return withRowsOf(row, other);
     if (!hasChanged(id, row)) return other;
     return hasChanged(id, other) ? withRowsOf(row, other) : row;

@@ -75,3 +75,7 @@ export function readMarks(text: string): Marks {
   }
   return marks;
 }
+
+/** The order of rows is no change of them. */
+export const sameMarks = (a: Marks, b: Marks): boolean =>
+  a.size === b.size && [...a].every(([id, content]) => b.get(id) === content);

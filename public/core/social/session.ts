@@ -1,3 +1,4 @@
+import { idText } from "../../common/ids.ts";
 import { isObject, type Json, parsedObject } from "../../common/json.ts";
 import { getText, setText } from "../../common/texts.ts";
 
@@ -28,11 +29,29 @@ export function getSession(): Session | null {
 export function tokenOf(session: Json | null): string {
   const data = isObject(session?.data) ? session.data : {};
   const { token, accessToken, access_token, jwt } = session ?? {};
-  const places = [token, accessToken, access_token, jwt, data.token, data.accessToken];
+  const user = isObject(session?.user) ? session.user : {};
+  const places = [token, accessToken, access_token, jwt, data.token, data.accessToken, user.token];
   return places.find((one): one is string => typeof one === "string" && one !== "") ?? "";
 }
 
 export const sessionToken = (): string => tokenOf(getSession());
+
+/** The user as the servers know him: by the first of these that his token names. */
+export function accountId(session = getSession()): string {
+  const payload = tokenOf(session).split(".")[1] ?? "";
+  const claims = parsedObject(decoded(payload));
+  const { sub, id, userId, phone, uid } = claims;
+  return idText([sub, id, userId, phone, uid, session?.user?.id].find((one) => idText(one)));
+}
+
+function decoded(base64url: string): string {
+  try {
+    const text = atob(base64url.replaceAll("-", "+").replaceAll("_", "/"));
+    return new TextDecoder().decode(Uint8Array.from(text, (byte) => byte.charCodeAt(0)));
+  } catch {
+    return "";
+  }
+}
 
 /** The header that tells the server who asks. */
 export const bearer = (token = sessionToken()): Record<string, string> =>

@@ -1,5 +1,7 @@
 import type { Worker } from "../../common/records.ts";
 import { AppDB } from "../db.ts";
+import { ALL_WORKER_KEYS } from "../trash/entries.ts";
+import { storedText } from "../whole-store.ts";
 
 /** The workers of the shop. What each of them worked and was paid lies under keys of its own (`WORKER_KEYS`). */
 
@@ -20,3 +22,7 @@ export const saveWorkers = (workers: Worker[]): boolean =>
 
 export const workerNames = (): Map<string, string> =>
   new Map(loadWorkersList().map(({ id, name }) => [String(id), name]));
+
+/** Whether the phone holds days or pay of a worker, which nobody else could give back. */
+export const hasRecords = (id: string): boolean =>
+  ALL_WORKER_KEYS.some((prefix) => !["[]", "{}", "", null].includes(storedText(prefix + id)));

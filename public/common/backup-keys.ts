@@ -1,0 +1,18 @@
+/** What a signed-in phone keeps in its user's slot on the server. */
+export const BACKUP_KEYS = [
+  "customers",
+  "jobs",
+  "savedInvoices",
+  "payments",
+  "ledger",
+  "workers",
+  "attendance",
+  "expenses",
+  "myProfile",
+  "portfolio",
+  "userCategories",
+  "appChatThreads",
+  "appChatMessages",
+] as const;
+
+export type BackupKey = (typeof BACKUP_KEYS)[number];

@@ -1,0 +1,148 @@
+import { BACKUP_KEYS } from "../../common/backup-keys.ts";
+import { messageOf } from "../../common/errors.ts";
+import { idText } from "../../common/ids.ts";
+import type { Json } from "../../common/json.ts";
+import { AppDB } from "../db.ts";
+import { isAdmin } from "../role.ts";
+import { accountId, getSession } from "../social/session.ts";
+import {
+  claimPhone,
+  type Exchange,
+  exchangeOf,
+  formOf,
+  isApart,
+  type Key,
+  present,
+  presentRows,
+  saveExchange,
+} from "./exchanged.ts";
+import { fromRows, marksOf, marksText, type Rows, readMarks, sameMarks } from "./rows.ts";
+import { takeBackup } from "./take-backup.ts";
+
+/** The exchange of the phone's records with the user's backup slot. */
+
+export interface BackupServer {
+  /** The slot, without its collections when it is as it was at the time `since`; the same for the official list. */
+  pull(known: { since: string; officialSince: string }): Promise<Json>;
+  /** Fails with "SLOT_CHANGED" when the slot is not as it was at the time `since`. */
+  push(body: { since: string | null; collections: Json }): Promise<Json>;
+}
+
+const MOST_ROUNDS = 3;
+
+function signedInUser(): string {
+  const user = accountId();
+  // another open page may have written it
+  AppDB.invalidate("pelmaro_online_exchange");
+  claimPhone(user);
+  return user;
+}
+
+/** Brings what changed in the slot onto the phone. */
+export async function pullBackup(server: BackupServer): Promise<Json> {
+  const user = signedInUser();
+  const known = exchangeOf(user);
+  const since = known && isWhole(known) ? (known.at ?? "") : "";
+  const officialSince = known?.keys.categories && present("categories").text ? (known.officialAt ?? "") : "";
+  const answer = await server.pull({ since, officialSince });
+  await bringLedgerUpToDate();
+  // somebody else may have signed in while the request was on its way
+  if (accountId() !== user) return answer;
+  const { news, customers } = takeBackup(user, answer, since, mayPublish());
+  if (customers.size) {
+    const { settleAccounts } = await import("../ledger/links.ts");
+    settleAccounts(...customers);
+  }
+  if (news) globalThis.dispatchEvent?.(new Event("pelmaro-data-changed"));
+  return answer;
+}
+
+/** Whether the phone still has all that the last exchange brought. */
+const isWhole = ({ keys }: Exchange): boolean =>
+  BACKUP_KEYS.every((key) => !keys[key]?.missed && (!keys[key]?.rows || present(key).text !== null));
+
+/** Records of the time before the ledger enter it before another ledger joins it. */
+async function bringLedgerUpToDate(): Promise<void> {
+  const isCurrent = Number(AppDB.get("ledgerVersion", 0)) >= 3;
+  if (isCurrent || !AppDB.list("customers").length) return;
+  const { migrateIfNeeded } = await import("../ledger/migration.ts");
+  if (!migrateIfNeeded()) throw new Error("NO_ROOM");
+}
+
+/** Sends what was changed on this phone; answers the server's last answer, or null when there was nothing to send. */
+export async function pushBackup(server: BackupServer): Promise<Json | null> {
+  let answer: Json | null = null;
+  for (let round = 0; round < MOST_ROUNDS; round++) {
+    const user = signedInUser();
+    if (!exchangeOf(user)?.at && !round) await pullBackup(server);
+    const exchange = exchangeOf(user);
+    // without room for the marks nothing can be told to be unsent
+    if (!exchange) throw new Error("NO_ROOM");
+    const changes = unsent(exchange);
+    if (!changes.size) return answer;
+    const collections = Object.fromEntries([...changes].map(([key, { value }]) => [key, value]));
+    try {
+      answer = await server.push({ since: exchange.at, collections });
+    } catch (error) {
+      if (messageOf(error) !== "SLOT_CHANGED") throw error;
+      await pullBackup(server);
+      continue;
+    }
+    if (accountId() !== user) return answer;
+    noteSent(user, exchange, changes, answer);
+    // whether the official list was taken shows in the next pull
+    if (!changes.has("categories")) return answer;
+    offered = changes.get("categories")!.print;
+    await pullBackup(server);
+  }
+  return answer;
+}
+
+/** Whether the phone holds anything that the signed-in user's slot does not. */
+export function hasUnsent(): boolean {
+  const exchange = exchangeOf(signedInUser());
+  return !exchange || unsent(exchange).size > 0;
+}
+
+interface Change {
+  value: unknown;
+  rows: Rows;
+  print: string;
+}
+
+/** The official list that this page has sent last: a server that did not take it would not take it again. */
+let offered = "";
+
+function unsent({ keys }: Exchange): Map<Key, Change> {
+  const changes = new Map<Key, Change>();
+  for (const key of mayPublish() ? ([...BACKUP_KEYS, "categories"] as const) : BACKUP_KEYS) {
+    const known = keys[key];
+    const { print } = present(key);
+    // what the phone has not received yet is not written over
+    if (!print || !known || known.missed || print === known.same) continue;
+    if (key === "categories" && print === offered) continue;
+    const apart = readMarks(known.apart);
+    const rows = presentRows(key);
+    if (!rows) continue;
+    const shared: Rows = new Map([...rows].filter(([id, row]) => !isApart(key, apart, id, row)));
+    if (sameMarks(marksOf(shared), readMarks(known.rows))) continue;
+    changes.set(key, { value: fromRows(shared, formOf(key)), rows: shared, print });
+  }
+  return changes;
+}
+
+/** The server goes by the account's role: one that it has named as a user's need not ask. */
+function mayPublish(): boolean {
+  const role = idText(getSession()?.user?.role);
+  return isAdmin() && (!role || role === "admin" || role === "manager");
+}
+
+function noteSent(user: string, before: Exchange, changes: Map<Key, Change>, { at }: Json): void {
+  const keys = { ...before.keys };
+  for (const [key, { rows, print }] of changes) {
+    if (key !== "categories") {
+      keys[key] = { rows: marksText(marksOf(rows)), apart: keys[key]!.apart, same: print };
+    }
+  }
+  saveExchange(user, { ...before, keys, at: typeof at === "string" ? at : null });
+}

@@ -1,0 +1,178 @@
+import { BACKUP_KEYS } from "../../common/backup-keys.ts";
+import { fingerprint } from "../../common/fingerprint.ts";
+import { idText } from "../../common/ids.ts";
+import { isObject, type Json } from "../../common/json.ts";
+import { AppDB } from "../db.ts";
+import { hasRecords } from "../workers/store.ts";
+import {
+  type Exchange,
+  type ExchangedKey,
+  exchangeOf,
+  formOf,
+  isApart,
+  type Key,
+  present,
+  presentRows,
+  saveExchange,
+} from "./exchanged.ts";
+import { eachPostOnce } from "./posts.ts";
+import { reconcile } from "./reconcile.ts";
+import {
+  contentMark,
+  fromRows,
+  marksOf,
+  marksText,
+  type Rows,
+  readMarks,
+  rowMark,
+  rowsOf,
+  sameMarks,
+} from "./rows.ts";
+
+/** These agree with each other: all of them are stored or none. */
+const ACCOUNTS: readonly Key[] = ["customers", "jobs", "savedInvoices", "payments", "ledger"];
+const GROUPS: readonly (readonly Key[])[] = [
+  ACCOUNTS,
+  ...BACKUP_KEYS.filter((key) => !ACCOUNTS.includes(key)).map((key) => [key]),
+];
+
+const DOCUMENTS: readonly Key[] = ["jobs", "savedInvoices", "payments"];
+const LEDGER_VERSION = 3;
+
+const NOTHING: ExchangedKey = { rows: "", apart: "", same: "" };
+
+export interface Taken {
+  /** Something on the phone is new. */
+  news: boolean;
+  /** Customers whose records changed on both sides: their accounts have to be settled. */
+  customers: Set<string>;
+}
+
+/**
+ * Stores what a pull brought, as far as there is room. `since` is the time of the slot that the phone has: an answer of
+ * that time holds nothing new. Only who may publish the official list has changes of his own in it.
+ */
+export function takeBackup(user: string, answer: Json, since: string, mayPublish: boolean): Taken {
+  const before: Exchange = exchangeOf(user) ?? { at: null, officialAt: null, keys: {} };
+  const at = textOrNull(answer.at);
+  const officialAt = textOrNull(answer.officialAt);
+  const keys = { ...before.keys };
+  const taken: Taken = { news: false, customers: new Set() };
+
+  const take = (joins: readonly Join[]) => {
+    const news = joins.filter((join) => join.value !== undefined);
+    const hasRoom = AppDB.atomically(
+      () => news.every(({ key, value }) => AppDB.setAnyIfFits(key, value)) && stampLedger(news),
+    );
+    for (const { key, exchanged, customers } of joins) {
+      // read back as every later page will read it
+      AppDB.invalidate(key);
+      keys[key] = hasRoom ? exchanged : { ...NOTHING, ...keys[key], missed: true };
+      if (hasRoom) for (const id of customers) taken.customers.add(id);
+    }
+    taken.news ||= hasRoom && news.length > 0;
+  };
+
+  if (at !== since) {
+    const slot = isObject(answer.collections) ? answer.collections : {};
+    const isOlder = before.at !== null && (at === null || at < before.at);
+    for (const group of GROUPS) {
+      take(
+        group.map((key) => join(key, Object.hasOwn(slot, key) ? slot[key] : null, keys[key], { isOlder })),
+      );
+    }
+  }
+  const official = answer.officialCategories;
+  if (Array.isArray(official) && official.length) {
+    take([join("categories", official, keys.categories, { replaces: !mayPublish })]);
+  } else if (officialAt !== before.officialAt || !keys.categories) {
+    // emptied elsewhere: this phone's list stays, and is not sent until it is changed
+    keys.categories = { ...NOTHING, same: keys.categories ? present("categories").print : "" };
+  }
+  saveExchange(user, { at, officialAt, keys });
+  return taken;
+}
+
+interface Join {
+  key: Key;
+  /** Absent when the phone has it already. */
+  value?: unknown;
+  exchanged: ExchangedKey;
+  customers: readonly string[];
+}
+
+function join(
+  key: Key,
+  given: unknown,
+  exchanged: ExchangedKey | undefined,
+  { isOlder = false, replaces = false },
+): Join {
+  const known = readMarks(exchanged?.apart ?? "");
+  const slot = rowsOf(given, formOf(key));
+  // the slot has none of these rows: all of the phone's are still to be sent
+  if (!slot) return { key, exchanged: { ...NOTHING, apart: exchanged?.apart ?? "" }, customers: [] };
+
+  const device = replaces ? null : presentRows(key);
+  const takesNoPart = (id: string, row: unknown) => isApart(key, known, id, row);
+  const { rows, kept } = reconcile({
+    device,
+    slot,
+    last: exchanged ? readMarks(exchanged.rows) : null,
+    isOlder,
+    isRecord: formOf(key) === "record",
+    isApart: takesNoPart,
+    keeps: key === "workers" ? hasRecords : undefined,
+  });
+  const joined = key === "portfolio" ? eachPostOnce(rows) : rows;
+
+  const apart = new Map<string, string>();
+  const shared: Rows = new Map();
+  for (const [id, row] of joined) {
+    const mark = known.get(rowMark(id));
+    if (kept.has(id)) apart.set(rowMark(id), contentMark(row));
+    else if (slot.has(id) || !takesNoPart(id, row)) shared.set(id, row);
+    else if (mark) apart.set(rowMark(id), mark);
+  }
+  const marks = marksOf(slot);
+  const isSent = sameMarks(marksOf(shared), marks);
+  const isNews = !sameMarks(marksOf(device ?? new Map()), marksOf(joined));
+  const value = fromRows(joined, formOf(key));
+  return {
+    key,
+    value: isNews ? value : undefined,
+    exchanged: {
+      rows: marksText(marks),
+      apart: marksText(apart),
+      same: isSent ? (isNews ? fingerprint(JSON.stringify(value)) : present(key).print) : "",
+    },
+    customers: device && isNews && !isSent && ACCOUNTS.includes(key) ? customersOf(joined, device, slot) : [],
+  };
+}
+
+/** Whose records are on one side only, or differ between them. */
+function customersOf(rows: Rows, device: Rows, slot: Rows): string[] {
+  const customers = new Set<string>();
+  for (const [id, row] of rows) {
+    const mark = contentMark(row);
+    if (!isObject(row) || [device, slot].every((side) => side.has(id) && contentMark(side.get(id)) === mark))
+      continue;
+    const { customerId, customerIds } = row;
+    for (const one of [customerId, ...(Array.isArray(customerIds) ? customerIds : [])])
+      customers.add(idText(one));
+  }
+  customers.delete("");
+  return [...customers];
+}
+
+/**
+ * A ledger that comes in is complete and must not be built a second time. Documents that come without one get theirs
+ * built from them.
+ */
+function stampLedger(news: readonly Join[]): boolean {
+  if (news.some(({ key }) => key === "ledger")) return AppDB.setAnyIfFits("ledgerVersion", LEDGER_VERSION);
+  const hasLedger = !["[]", null].includes(present("ledger").text);
+  if (news.some(({ key }) => DOCUMENTS.includes(key)) && !hasLedger) AppDB.remove("ledgerVersion");
+  return true;
+}
+
+const textOrNull = (value: unknown): string | null => (typeof value === "string" && value ? value : null);

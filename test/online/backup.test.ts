@@ -1,0 +1,244 @@
+import assert from "node:assert/strict";
+import { after, before, beforeEach, test } from "node:test";
+import type { Json } from "../../public/common/json.ts";
+import { AppDB } from "../../public/core/db.ts";
+import { Accounting } from "../../public/core/ledger/accounting.ts";
+import { hasUnsent, pullBackup, pushBackup } from "../../public/core/online/backup.ts";
+import { seed as fill, phone as store, stored } from "../store.ts";
+import { type Pack, startPack, tokenFor } from "./server.ts";
+
+let pack: Pack;
+let users = 0;
+let user: Record<string, unknown>;
+before(async () => {
+  pack = await startPack();
+});
+after(() => pack.close());
+beforeEach(() => {
+  user = { sub: `u${++users}` };
+  phones.clear();
+  inUse = "";
+});
+
+/** The stores of the phones that are not in use just now. */
+const phones = new Map<string, Record<string, string>>();
+let inUse = "";
+
+/** Takes up a phone; a new one holds these records. */
+function take(name: string, records: Json = {}, who = user): void {
+  if (inUse)
+    phones.set(
+      inUse,
+      Object.fromEntries(
+        Array.from({ length: store.length }, (_, i) => store.key(i)!).map((key) => [
+          key,
+          store.getItem(key)!,
+        ]),
+      ),
+    );
+  inUse = name;
+  fill(phones.get(name) ?? records);
+  signIn(who);
+}
+
+function signIn(who: Record<string, unknown>): void {
+  store.setItem(
+    "pelmaro_session",
+    JSON.stringify({ token: tokenFor(who), user: { role: who.role ?? "user" } }),
+  );
+}
+
+/** The road to the server; with `fails` there is none. */
+function server(fails = false) {
+  const claims = () =>
+    JSON.parse(Buffer.from(stored<any>("pelmaro_session").token.split(".")[1], "base64url").toString());
+  const checked = ({ status, body }: { status: number; body: any }) => {
+    if (status !== 200) throw new Error(body.message);
+    return body;
+  };
+  const sent: Json[] = [];
+  return {
+    sent,
+    async pull(known: Record<string, string>) {
+      if (fails) throw new Error("no network");
+      return checked(await pack.as(claims()).get(`backup/pull?${new URLSearchParams(known)}`));
+    },
+    async push(body: { collections: Json }) {
+      if (fails) throw new Error("no network");
+      sent.push(body.collections);
+      return checked(await pack.as(claims()).post("backup/push", body));
+    },
+  };
+}
+
+const customer = (id: string, name = id) => ({ id, name, phone: "" });
+const ids = (key: string) => stored<{ id: string }[] | null>(key)?.map(({ id }) => id);
+
+test("a new phone gets the shop back, to the last toman", async () => {
+  const reza = customer("c1");
+  take("old", { customers: [reza] });
+  AppDB.setSync("jobs", [
+    { id: "j1", customerId: "c1", title: "سیم کشی", amount: 900_000, status: "done" } as any,
+  ]);
+  Accounting.recordChargeForJob(AppDB.findById("jobs", "j1")!);
+  Accounting.recordPayment("c1", { id: "led_p1", amount: 250_000, jobId: "j1" });
+  await pushBackup(server());
+
+  take("new", { myProfile: { displayName: "", loggedIn: true }, customers: [], categories: [] });
+  Accounting.ensureMigrated();
+  await pullBackup(server());
+  assert.equal(Accounting.quickCustomerNet(reza as any), 650_000);
+  assert.equal(stored("ledgerVersion"), 3);
+  assert.deepEqual(stored("ledger"), JSON.parse(phones.get("old")!.ledger!));
+  assert.equal(hasUnsent(), true);
+  const only = server();
+  await pushBackup(only);
+  assert.deepEqual(only.sent.map(Object.keys), [["myProfile"]]);
+  assert.equal(hasUnsent(), false);
+});
+
+test("nothing goes over what the phone has not received", async () => {
+  take("a", { customers: [customer("c1")] });
+  await pushBackup(server());
+  take("b", { customers: [customer("c2")] });
+  await assert.rejects(pushBackup(server(true)));
+  await pushBackup(server());
+  assert.deepEqual(ids("customers"), ["c2", "c1"]);
+
+  // both change what they know, and neither has seen the other's change
+  take("a");
+  AppDB.setSync("customers", [customer("c1", "رضا"), customer("c3")] as any);
+  await pushBackup(server());
+  take("b");
+  AppDB.setSync("customers", [customer("c2", "سارا")] as any);
+  await pushBackup(server());
+  const both = [customer("c2", "سارا"), customer("c1", "رضا"), customer("c3")];
+  assert.deepEqual(stored("customers"), both);
+  take("a");
+  await pullBackup(server());
+  assert.deepEqual(new Set(ids("customers")), new Set(["c1", "c2", "c3"]));
+  const quiet = server();
+  await pushBackup(quiet);
+  assert.deepEqual(quiet.sent, []);
+});
+
+test("payments taken on two phones are both in the account, and the job is charged once", async () => {
+  const reza = customer("c1");
+  const job = { id: "j1", customerId: "c1", title: "تابلو", amount: 1_000_000, status: "done" };
+  take("a", { customers: [reza], jobs: [job] });
+  await pushBackup(server());
+  take("b");
+  await pullBackup(server());
+  Accounting.recordPayment("c1", { id: "led_b", amount: 300_000, jobId: "j1" });
+  await pushBackup(server());
+  take("a");
+  Accounting.recordPayment("c1", { id: "led_a", amount: 200_000, jobId: "j1" });
+  await pushBackup(server());
+  assert.equal(Accounting.quickCustomerNet(reza as any), 500_000);
+  assert.equal(stored<any>("jobs")[0].paidAmount, 500_000);
+  take("b");
+  await pullBackup(server());
+  assert.equal(Accounting.quickCustomerNet(reza as any), 500_000);
+});
+
+test("another user on the phone sends nothing of the first one's, who finds his unsent change later", async () => {
+  take("shared", { customers: [customer("c1")] });
+  await pushBackup(server());
+  AppDB.setSync("customers", [customer("c1"), customer("unsent")] as any);
+
+  signIn({ sub: "other" });
+  const others = server();
+  await pushBackup(others);
+  assert.ok(!JSON.stringify(others.sent).includes("c1"));
+  AppDB.setSync("customers", [...AppDB.list("customers"), customer("theirs")] as any);
+  await pushBackup(others);
+  assert.deepEqual(others.sent.at(-1)!.customers, [customer("theirs")]);
+
+  signIn(user);
+  const own = server();
+  await pushBackup(own);
+  assert.deepEqual(own.sent.at(-1)!.customers, [customer("c1"), customer("unsent")]);
+  assert.deepEqual(ids("customers"), ["c1", "unsent", "theirs"]);
+});
+
+test("a phone without room keeps its own, and sends nothing over what did not fit", async () => {
+  take("a", { customers: [customer("c1", "ن".repeat(50_000))], userCategories: [{ id: "f1" }] });
+  await pushBackup(server());
+  take("b", {
+    customers: [customer("c2")],
+    payments: [{ id: "p", proofImage: "x".repeat(5000) }, { id: "q" }],
+  });
+  store.limit = 20_000;
+  await pushBackup(server()).catch(() => {});
+  assert.deepEqual([ids("customers"), ids("userCategories")], [["c2"], ["f1"]]);
+  assert.equal(stored<any>("payments")[0].proofImage.length, 5000);
+  store.limit = 5_000_000;
+  await pullBackup(server());
+  assert.deepEqual(ids("customers"), ["c2", "c1"]);
+});
+
+test("a server that has lost its data gets it again", async () => {
+  take("a", { customers: [customer("c1")] });
+  await pushBackup(server());
+  const lost = { pull: async () => ({ ok: true, collections: {}, at: null }), push: server().push };
+  await pullBackup(lost);
+  assert.deepEqual(ids("customers"), ["c1"]);
+  assert.equal(hasUnsent(), true);
+});
+
+test("a worker who was deleted on another phone keeps his days on this one", async () => {
+  const days = { workerAttendance_w1: [{ id: "d1" }] };
+  take("a", { workers: [{ id: "w1" }, { id: "w2" }], ...days });
+  await pushBackup(server());
+  take("b");
+  await pullBackup(server());
+  AppDB.setSync("workers", []);
+  await pushBackup(server());
+  take("a");
+  await pullBackup(server());
+  assert.deepEqual([ids("workers"), ids("workerAttendance_w1")], [["w1"], ["d1"]]);
+  const quiet = server();
+  await pushBackup(quiet);
+  assert.deepEqual(quiet.sent, []);
+});
+
+test("only an administrator's list becomes the official one, and a new phone's empty list does not", async () => {
+  const boss = { sub: "boss", role: "manager" };
+  const list = [{ id: "f1", name: "کلید", items: [{ id: "i1", name: "نصب", price: 1 }] }];
+  take("a", { categories: list }, boss);
+  await pushBackup(server());
+  take("b", { categories: [] }, boss);
+  await pushBackup(server());
+  assert.deepEqual(stored("categories"), list);
+
+  const own = [{ id: "f1", name: "other", items: [] }];
+  take("c", { categories: own });
+  const users = server();
+  await pushBackup(users);
+  assert.deepEqual([stored("categories"), users.sent], [list, []]);
+
+  take("b");
+  signIn(boss);
+  AppDB.setSync("categories", []);
+  await pushBackup(server());
+  take("c");
+  await pullBackup(server());
+  assert.deepEqual(stored("categories"), list);
+  assert.deepEqual((await pack.as(boss).get("backup/pull")).body.officialCategories, []);
+});
+
+test("others' posts are the feed's to bring; one's own stands once", async () => {
+  const own = { id: "pf_1", remoteId: "p_1", caption: "تابلو", media: [{ mediaId: "m" }] };
+  take("a", { portfolio: [own, { id: "p_2", remoteId: "p_2", remote: true }] });
+  const first = server();
+  await pushBackup(first);
+  assert.deepEqual(first.sent[0]!.portfolio, [own]);
+  take("b", {
+    portfolio: [
+      { id: "p_1", remoteId: "p_1", remote: true },
+      { id: "p_3", remoteId: "p_3", remote: true },
+    ],
+  });
+  await pushBackup(server());
+  assert.deepEqual(ids("portfolio")!.sort(), ["p_3", "pf_1"]);
+});
