@@ -2,6 +2,8 @@
  * `npm run bench`: how long each screen takes from its navigation to its drawn list, on a store of about 4 million
  * characters and a processor slowed down to a cheap phone's. The measure is a bare page that only reads and parses
  * the same keys, in the same run and browser, so that the ratio says the same on every machine.
+ * `npm run bench -- jobs` measures only the screens whose address holds the word, `npm run bench -- online` the online
+ * service alone.
  * `npm run bench -- jobs` measures only the screens whose address holds the word; `relay` measures the chat relay.
  */
 import { readdir, readFile, writeFile } from "node:fs/promises";
@@ -13,6 +15,7 @@ import { startHost } from "../host/server.ts";
 import { ASSET_VERSION } from "../public/shell/asset-version.ts";
 import { fullStore } from "../test/full-store.ts";
 import { benchLedger } from "./bench-ledger.ts";
+import { benchOnline } from "./bench-online.ts";
 import { benchRelay } from "./bench-relay.ts";
 import { build } from "./build.ts";
 import { ensureChromium, ensureEmojiFont } from "./chromium.mjs";
@@ -42,8 +45,10 @@ const MAX_SCRIPT_KB = 60;
 
 const web = fileURLToPath(new URL("../.cache/bench", import.meta.url));
 const wanted = process.argv.slice(2);
-if (wanted[0] === "relay") {
-  await benchRelay();
+const SERVERS: Record<string, () => Promise<void>> = { online: benchOnline, relay: benchRelay };
+const server = SERVERS[wanted[0] ?? ""];
+if (server) {
+  await server();
   process.exit();
 }
 
