@@ -178,12 +178,16 @@ test("a tip is stored as a plain number and told to the online feed", async () =
   Object.assign(globalThis, { PelmaroOnline: undefined });
 });
 
-test("keys of other devices never reach what objects inherit", () => {
+test("keys of other devices are texts like any other, and never reach what objects inherit", () => {
   seed({
     itemComments: '{"__proto__":[{"id":"x","text":"t"}],"k":[{"id":"y","reactions":{"__proto__":"up"}}]}',
   });
-  for (const key of ["__proto__", "constructor", "toString"]) assert.deepEqual(AppMode.getComments(key), []);
-  assert.equal(AppMode.addComment("__proto__", "متن"), null);
+  for (const key of ["constructor", "toString"]) assert.deepEqual(AppMode.getComments(key), []);
+  assert.ok(AppMode.addComment("__proto__", "متن"));
+  assert.deepEqual(
+    AppMode.getComments("__proto__").map(({ text }) => text),
+    ["متن", "t"],
+  );
   assert.equal(AppMode.reactionCounts({ reactions: { a: "constructor" } } as unknown as ItemComment).up, 0);
   assert.ok(AppMode.reactComment("k", "y", "👍"));
   assert.equal(({} as { up?: unknown }).up, undefined);

@@ -36,8 +36,8 @@ test("a round's points count once, and only a better one changes the board", () 
   );
   seed({ pelmaroGameScores: "{broken", pelmaroGameLeaderboard: '{"__proto__":[{"userId":"x"}]}' });
   assert.deepEqual(
-    [highScore("__proto__"), leaderboard("__proto__"), leaderboard("constructor")],
-    [0, [], []],
+    [highScore("__proto__"), leaderboard("__proto__").length, leaderboard("constructor")],
+    [0, 1, []],
   );
 });
 

@@ -1,7 +1,7 @@
 import { newId, takenIn } from "../../common/ids.ts";
 import { parseNumber } from "../../common/money.ts";
 import { newestFirst } from "../../common/order.ts";
-import { isSafeKey, own } from "../../common/own.ts";
+import { own } from "../../common/own.ts";
 import { published } from "../../common/publish.ts";
 import type { CatalogFolder, CatalogItem, ItemComment, PriceTip } from "../../common/records.ts";
 import { AppDB } from "../db.ts";
@@ -120,7 +120,6 @@ const store = (key: FeedbackKey, itemKey: string, entries: unknown[]): boolean =
   AppDB.setSync(key, { ...filed<never>(key), [itemKey]: entries as never[] });
 
 function file<T extends { id: string }>(key: FeedbackKey, itemKey: string, fields: Omit<T, "id">): T | null {
-  if (!isSafeKey(itemKey)) return null;
   const others = entriesUnder<T>(key, itemKey);
   const entry = { id: newId("id", takenIn(others), 10_000), ...fields } as T;
   return store(key, itemKey, [entry, ...others]) ? entry : null;

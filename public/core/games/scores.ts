@@ -1,5 +1,5 @@
 import { isObject } from "../../common/json.ts";
-import { isSafeKey, own } from "../../common/own.ts";
+import { own } from "../../common/own.ts";
 import { getText, setText } from "../../common/texts.ts";
 import { AppDB } from "../db.ts";
 
@@ -83,7 +83,7 @@ export function leaderboard(gameId: string): LeaderboardEntry[] {
 
 function submitToBoard(gameId: string, points: number): void {
   const score = Math.floor(points);
-  if (!score || !isSafeKey(gameId)) return;
+  if (!score) return;
   const userId = playerId();
   const list = leaderboard(gameId);
   const known = list.find((entry) => String(entry.userId) === userId);

@@ -2,6 +2,7 @@ import { BACKUP_KEYS } from "../../common/backup-keys.ts";
 import { fingerprint } from "../../common/fingerprint.ts";
 import { idText } from "../../common/ids.ts";
 import { isObject, type Json } from "../../common/json.ts";
+import { eachPostOnce } from "../community/merge-posts.ts";
 import { AppDB } from "../db.ts";
 import { hasRecords } from "../workers/store.ts";
 import {
@@ -15,7 +16,6 @@ import {
   presentRows,
   saveExchange,
 } from "./exchanged.ts";
-import { eachPostOnce } from "./posts.ts";
 import { reconcile } from "./reconcile.ts";
 import {
   contentMark,

@@ -1,5 +1,5 @@
 import { isObject, type Json } from "../../common/json.ts";
-import { isSafeKey, own } from "../../common/own.ts";
+import { own } from "../../common/own.ts";
 import { AppDB } from "../../core/db.ts";
 
 /** What users say of the price list and of each other's work, on its way from one device to another. */
@@ -22,12 +22,11 @@ const maps =
   (merge: Merge): Merge =>
   (mine, incoming) => {
     if (!isRecord(incoming)) return null;
-    const merged: Json = isRecord(mine) ? { ...mine } : {};
-    for (const [key, value] of Object.entries(incoming)) {
-      const both = isSafeKey(key) ? merge(own(merged, key), value) : null;
-      if (both !== null) merged[key] = both;
-    }
-    return merged;
+    const known = isRecord(mine) ? mine : {};
+    const merged = Object.entries(incoming).map(
+      ([key, value]) => [key, merge(own(known, key), value)] as const,
+    );
+    return { ...known, ...Object.fromEntries(merged.filter(([, both]) => both !== null)) };
   };
 
 const fields: Merge = (mine, incoming) =>
