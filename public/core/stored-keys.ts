@@ -15,13 +15,15 @@ import type {
   Worker,
   WorkerPayment,
 } from "../common/records.ts";
+import type { ActivityPack } from "./community/activity-pack.ts";
+import type { FeedRow } from "./community/inbox.ts";
 import type { PortfolioPost } from "./community/posts.ts";
 import type { InvoiceSettings } from "./invoices/settings.ts";
 import type { BlockedUser } from "./social/blocked.ts";
 import type { ChatMessage, ChatThread } from "./social/chat-records.ts";
 import type { FriendSyncAction } from "./social/friend-queue.ts";
 import type { FriendEntry, FriendRequest } from "./social/friends.ts";
-import type { CommunityUser, PackUser } from "./social/people.ts";
+import type { CommunityUser } from "./social/people.ts";
 import type { UserReport } from "./social/reports.ts";
 import type { TrashEntry } from "./trash/entries.ts";
 import type { WorkSettings } from "./workers/work-settings.ts";
@@ -61,7 +63,8 @@ export interface StoredLists {
   userReports: UserReport;
   friendSyncQueue: FriendSyncAction;
   /** Activity files that the administrator took in. */
-  adminUserInbox: { user?: PackUser };
+  adminUserInbox: ActivityPack;
+  adminActivityFeed: FeedRow;
   savedPosts: string | { id: string };
   /** Of the second record layer; the screens keep attendance by worker, and no expenses. */
   attendance: Json;

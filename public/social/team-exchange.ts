@@ -12,9 +12,9 @@ import {
   type Marks,
   marksOf,
 } from "../core/social/team-records.ts";
-import { ALL_WORKER_KEYS } from "../core/trash/entries.ts";
 import { replaceStore, storedText } from "../core/whole-store.ts";
 import { SELF_WORKER_ID } from "../core/workers/self.ts";
+import { hasRecords } from "../core/workers/store.ts";
 import { PelmaroMedia } from "../media/media-store.ts";
 
 /**
@@ -169,7 +169,7 @@ function takeOver(teamId: string, incoming: Map<Collection, Json[]>, { serverTim
   return AppDB.atomically(() => {
     const known = { ...marks };
     for (const [collection, records] of incoming) {
-      const list = afterPull(collection, records, own.get(collection)!, { worker: hasWorked, nameless });
+      const list = afterPull(collection, records, own.get(collection)!, { worker: hasRecords, nameless });
       if (!AppDB.setQuiet(collection, list)) return false;
       // read back as every later page will read it
       AppDB.invalidate(collection);
@@ -190,10 +190,6 @@ const isShared =
   (incoming: readonly Json[]) =>
   (record: Json): boolean =>
     record.id !== SELF_WORKER_ID || incoming.some(({ id }) => id === SELF_WORKER_ID);
-
-/** Whether the phone holds days or pay of a worker, which no workshop could give back. */
-const hasWorked = (id: string): boolean =>
-  ALL_WORKER_KEYS.some((prefix) => !["[]", "{}", "", null].includes(storedText(prefix + id)));
 
 export const formerStates = (): FormerState[] => AppDB.list(FORMER);
 

@@ -1,5 +1,6 @@
 import { idText } from "../../common/ids.ts";
 import { isObject, type Json } from "../../common/json.ts";
+import type { Profile } from "../../common/records.ts";
 import { AppDB } from "../db.ts";
 import { deviceId } from "../role.ts";
 import { displayNameOf, myProfile } from "../social/profile.ts";
@@ -20,11 +21,15 @@ export interface Activity {
   gameScores?: unknown;
 }
 
+/** What an activity file says of its sender. */
 export interface PackUser {
   deviceId?: string;
+  userId?: string;
   displayName?: string;
-  profile?: Json;
-  [field: string]: unknown;
+  avatar?: string;
+  photo?: string;
+  tagline?: string;
+  profile?: Profile;
 }
 
 export interface ActivityPack {

@@ -1,6 +1,7 @@
 import { idText } from "../../common/ids.ts";
 import { isObject, type Json } from "../../common/json.ts";
 import { newestFirst } from "../../common/order.ts";
+import type { Profile } from "../../common/records.ts";
 import { STORE_FULL } from "../../common/texts.ts";
 import { canonicalItemKey, itemResolver, labelForItemKey } from "../catalogue/item-keys.ts";
 import { AppDB } from "../db.ts";
@@ -14,7 +15,7 @@ export interface FeedRow {
   kind: "comment" | "priceTip" | "portfolio" | "bug";
   deviceId?: string;
   displayName?: string;
-  profile?: Json;
+  profile?: Profile;
   packAt?: string;
   author?: string;
   at: string;
@@ -27,13 +28,6 @@ export interface FeedRow {
   canonicalKey?: string;
   /** The entry as it stands in the pack. */
   raw?: Json;
-}
-
-declare module "../stored-keys.ts" {
-  interface StoredLists {
-    adminUserInbox: ActivityPack;
-    adminActivityFeed: FeedRow;
-  }
 }
 
 export interface ImportResult {

@@ -1,7 +1,8 @@
 import { isObject, type Json } from "../../common/json.ts";
 import { newestFirst } from "../../common/order.ts";
-import { isSafeKey, own } from "../../common/own.ts";
+import { own } from "../../common/own.ts";
 import type { Profile } from "../../common/records.ts";
+import type { PackUser } from "../community/activity-pack.ts";
 import { loadPosts, type PortfolioPost } from "../community/posts.ts";
 import { AppDB } from "../db.ts";
 import { deviceId } from "../role.ts";
@@ -24,15 +25,6 @@ export interface Person {
 /** A person whose page was opened, by id in the directory of authors. */
 export interface CommunityUser extends Partial<Person> {
   updatedAt?: string;
-}
-
-/** What an imported activity file says of its sender. */
-export interface PackUser {
-  deviceId?: string;
-  userId?: string;
-  displayName?: string;
-  avatar?: string;
-  profile?: Profile;
 }
 
 const textOf = (value: unknown): string => (typeof value === "string" ? value : "");
@@ -80,8 +72,7 @@ export function personOf(id: string, hint: { name?: string; avatar?: string } = 
 }
 
 function packUsers(id: string): PackUser[] {
-  const packs = AppDB.list("adminUserInbox") as { user?: PackUser }[];
-  return packs.flatMap((pack) => {
+  return AppDB.list("adminUserInbox").flatMap((pack) => {
     const user = isObject(pack) && isObject(pack.user) ? pack.user : undefined;
     return user && (user.deviceId || user.userId) === id ? [user] : [];
   });
@@ -98,7 +89,6 @@ export const idsOf = ({ id, publicId }: Person): string[] => [id, publicId ?? ""
 
 /** Keeps the person for other screens' suggestions. The page does not depend on it. */
 export function rememberPerson(person: Person): void {
-  if (!isSafeKey(person.id)) return;
   const users = directory();
   const entry = { ...own(users, person.id), ...person, updatedAt: new Date().toISOString() };
   AppDB.setQuiet("communityUsers", { ...users, [person.id]: entry });
