@@ -55,7 +55,7 @@ export function importUserPack(raw: unknown): ImportResult {
   const device = deviceOf(pack);
   const others = loadInbox().filter((one) => !one?.user || deviceOf(one) !== device);
   const received = { ...pack, _receivedAt: new Date().toISOString() };
-  if (!AppDB.takeIn(INBOX, [received, ...others].slice(0, MOST_PACKS))) return refused(STORE_FULL);
+  if (!AppDB.setAnyIfFits(INBOX, [received, ...others].slice(0, MOST_PACKS))) return refused(STORE_FULL);
   const rows = rebuildFeedFromInbox();
   const merged = mergeActivityIntoLive(pack);
   const detail = [
@@ -132,7 +132,7 @@ export function rebuildFeedFromInbox(): FeedRow[] {
       ...(canonicalKey && { canonicalKey }),
     };
   });
-  AppDB.takeIn(FEED, rows);
+  AppDB.setAnyIfFits(FEED, rows);
   return rows;
 }
 

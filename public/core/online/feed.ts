@@ -286,10 +286,10 @@ function limited(posts: PortfolioPost[]): PortfolioPost[] {
 export function mergeFeed(answer: Json, viewer: Viewer, mediaAddress: (id: string) => string): void {
   const feed = readFeed(answer);
   const comments = mergeComments(AppDB.get("itemComments"), feed, viewer);
-  if (comments.changed) AppDB.takeIn("itemComments", comments.lists);
+  if (comments.changed) AppDB.setAnyIfFits("itemComments", comments.lists);
   const quotes = mergeQuotes(AppDB.get("priceTips"), feed, viewer);
-  if (quotes.changed) AppDB.takeIn("priceTips", quotes.lists);
+  if (quotes.changed) AppDB.setAnyIfFits("priceTips", quotes.lists);
   const stored = AppDB.list("portfolio");
   const posts = mergePosts(stored, feed, viewer, mediaAddress);
-  if (posts !== stored) AppDB.takeIn("portfolio", posts);
+  if (posts !== stored) AppDB.setAnyIfFits("portfolio", posts);
 }
