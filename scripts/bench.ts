@@ -13,7 +13,7 @@ import { gzipSync } from "node:zlib";
 import { chromium, type Page } from "playwright-core";
 import { startHost } from "../host/server.ts";
 import { ASSET_VERSION } from "../public/shell/asset-version.ts";
-import { fullStore } from "../test/full-store.ts";
+import { fullCatalogue, fullStore } from "../test/full-store.ts";
 import { benchLedger } from "./bench-ledger.ts";
 import { benchOnline } from "./bench-online.ts";
 import { benchRelay } from "./bench-relay.ts";
@@ -34,6 +34,7 @@ const SCREENS: Record<string, Screen> = {
   customer_view: { drawn: "#tabContent > *", handOff: { viewCustomer: "7" } },
   jobs: { drawn: "#jobList [data-key]" },
   invoice_select: { drawn: "#itemsWrap" },
+  category_manager: { drawn: "[data-fm-card]" },
   invoices_list: { drawn: "#invoiceList [data-key]" },
 };
 
@@ -83,7 +84,7 @@ async function fillStore(page: Page): Promise<void> {
     pelmaro_perms_asked: "1",
     pelmaro_folders_ok: "1",
     ...Object.fromEntries(
-      Object.entries(fullStore()).map(([key, value]) => [
+      Object.entries({ ...fullStore(), categories: fullCatalogue() }).map(([key, value]) => [
         key,
         typeof value === "string" ? value : JSON.stringify(value),
       ]),

@@ -7,6 +7,9 @@ import { bottomBar } from "../public/shell/bottom-bar.ts";
 import { PAGES, type PageEntry, type PageName } from "../public/shell/pages.ts";
 import { paletteSheet } from "../public/shell/palette.ts";
 
+/** Scripts that no page of ours imports: the browser's worker, and what other pages load by its address. */
+const STANDALONE = ["shell/service-worker.ts", "catalogue/wage-fm.ts", "catalogue/pinch-scale.ts"];
+
 const root = fileURLToPath(new URL("..", import.meta.url));
 const source = join(root, "public");
 
@@ -73,7 +76,7 @@ export async function build(choice: BuildChoice = {}): Promise<void> {
       join(root, "node_modules/libheif-js/libheif-wasm/LICENSE"),
       join(out, "heic-worker.license.txt"),
     ),
-    bundle({ ...options, entryPoints: [join(source, "shell/service-worker.ts")], format: "iife" }),
+    ...STANDALONE.map((file) => bundle({ ...options, entryPoints: [join(source, file)], format: "iife" })),
     ...["icon.svg", "manifest.json"].map((file) => copyFile(join(source, "shell", file), join(out, file))),
   ]);
   await writeUpdateManifest(out);

@@ -1,5 +1,12 @@
 /** A busy shop after some years, the same on every run: what the benchmark and the pictures are drawn on. */
-import type { Customer, Invoice, Job, LedgerEntry, Payment } from "../public/common/records.ts";
+import type {
+  CatalogFolder,
+  Customer,
+  Invoice,
+  Job,
+  LedgerEntry,
+  Payment,
+} from "../public/common/records.ts";
 
 const NAMES = ["رضا", "مریم", "حسین", "زهرا", "علی", "فاطمه", "مهدی", "سارا", "امیر", "نرگس"];
 const FAMILIES = ["احمدی", "کریمی", "محمدی", "رضایی", "حسینی", "مرادی", "جعفری", "صادقی"];
@@ -174,6 +181,25 @@ export function fullStore({ customers: count = 500, jobsEach = 2.5, invoicesEach
     invoice.status = account("invoice", invoice, invoice.date!, note, Number(invoice.total));
   }
   return { customers, jobs, savedInvoices, payments, ledger, ledgerVersion: "3" };
+}
+
+/** A price list of 3,000 items in 200 folders, a third of them at the top. */
+export function fullCatalogue(): CatalogFolder[] {
+  return Array.from({ length: 200 }, (_, i) => ({
+    id: `f_${i}`,
+    parentId: i % 3 ? `f_${Math.floor(i / 3)}` : null,
+    name: `${WORK[i % WORK.length]} ${i + 1}`,
+    image: null,
+    favorite: false,
+    items: Array.from({ length: 15 }, (_, n) => ({
+      id: `i_${i}_${n}`,
+      name: `${WORK[(i + n) % WORK.length]} نوع ${n + 1}`,
+      price: `${(i % 9) + 1},${100 + n}0,000`,
+      unit: n % 2 ? "متر" : "عدد",
+      note: "با مصالح",
+      favorite: n === 3,
+    })),
+  }));
 }
 
 /** A small repeatable generator, so that every run draws the same store. */

@@ -3,3 +3,9 @@ export function pictureAddress(picture: unknown): string {
   const address = typeof picture === "string" ? picture.trim() : "";
   return /^(data:image\/|blob:|https?:)/i.test(address) ? address : "";
 }
+
+/** As `pictureAddress`, for records that hold their pictures whole: nothing is fetched from elsewhere. */
+export function pictureData(picture: unknown): string {
+  const address = pictureAddress(picture);
+  return /^data:/i.test(address) ? address : "";
+}

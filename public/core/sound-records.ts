@@ -33,7 +33,7 @@ const CATALOGUE: Shape = {
   ids: ["id", "parentId"],
   texts: ["name", "image"],
   // a price stays as it was typed
-  lists: { items: { ids: ["id"], texts: ["name", "unit", "desc", "note", "image"] } },
+  lists: { items: { prefix: "i", ids: ["id"], texts: ["name", "unit", "desc", "note", "image"] } },
 };
 
 const WORKER_MONEY: Shape = {
@@ -151,6 +151,14 @@ export function soundRecords(key: string, value: unknown): unknown {
   if (!shape || !Array.isArray(value)) return value;
   const rows = soundRows(value, shape);
   if (shape.prefix) giveOwnIds(rows as (Row | null)[], shape.prefix);
+  for (const [field, { prefix }] of Object.entries(shape.lists ?? {})) {
+    // no two the same in all the lists of this name together
+    if (prefix)
+      giveOwnIds(
+        (rows as (Row | null)[]).flatMap((row) => (row?.[field] ?? []) as Row[]),
+        prefix,
+      );
+  }
   return rows;
 }
 

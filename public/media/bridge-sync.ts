@@ -2,6 +2,7 @@ import { appBuild } from "../common/app-build.ts";
 import { messageOf } from "../common/errors.ts";
 import { publish, published } from "../common/publish.ts";
 import { getText, setText } from "../common/texts.ts";
+import { AppDB } from "../core/db.ts";
 import { isUser, type Role } from "../core/role.ts";
 import { storedText } from "../core/whole-store.ts";
 import { chooseFile } from "./choose-file.ts";
@@ -211,7 +212,7 @@ function pullNews(): void {
   if (!text || getText(MET_HASH) === hashOf(text)) return;
   rememberFile(text);
   try {
-    importText(text, "user");
+    if (importText(text, "user").ok) AppDB.softRefreshUI();
   } catch {
     // no exchange file
   }

@@ -62,12 +62,19 @@ function logicalParent(screen: string): string {
   return `${entryOf(screen)?.parent ?? "app"}.html`;
 }
 
+let innerStep = () => false;
+
+/** A step back within the screen, once nothing lies over it; it answers whether there was one. */
+export function onBack(step: () => boolean): void {
+  innerStep = step;
+}
+
 /** One press of the back button: always handled, and always one step. */
 function goBack(): true {
   const now = Date.now();
   if (locked || now - lastPress < SAME_PRESS_MS) return true;
   lastPress = now;
-  if (closeOpenParts()) return true;
+  if (closeOpenParts() || innerStep()) return true;
   const screen = thisScreen();
   if (screen === HOME) leaveApplication(now);
   else if (FOLDER_SCREENS.includes(screen) && folderUp()) openScreen("category_manager.html", FOLDER_LOCK_MS);

@@ -5,7 +5,7 @@ import { withItem } from "../../public/core/catalogue/changes.ts";
 import { type ClipMode, paste, snapshot } from "../../public/core/catalogue/clipboard.ts";
 import { currentEntries, FAVORITES } from "../../public/core/catalogue/entries.ts";
 import { copyFolderToMine, copyItemToMine } from "../../public/core/catalogue/personal.ts";
-import { breadcrumbPath, childrenOf, ensureIds, findFolder } from "../../public/core/catalogue/tree.ts";
+import { breadcrumbPath, childrenOf, findFolder } from "../../public/core/catalogue/tree.ts";
 import { findWanted } from "../../public/core/catalogue/wanted-item.ts";
 
 const item = (id: string, fields: Partial<CatalogItem> = {}): CatalogItem => ({ id, name: id, ...fields });
@@ -31,28 +31,17 @@ const house = () => [
   folder("garden", null, [item("lamp")]),
 ];
 
-test("older rows get ids and lists of their own; nothing is out of reach", () => {
-  const cats = [
-    { name: "a", parentId: "null", items: [{ name: "x" }] },
-    { id: "1", name: "b", parentId: "" },
-    {
-      id: "1",
-      name: "twin",
-      items: [
-        { id: "1", name: "y" },
-        { id: "1", name: "z" },
-      ],
-    },
-    folder("orphan", "gone"),
-    folder("ring", "ring2"),
-    folder("ring2", "ring"),
-  ] as unknown as CatalogFolder[];
-  assert.equal(ensureIds(cats), true);
-  assert.equal(ensureIds(cats), false);
-  assert.equal(cats[2]!.items![0]!.id, "1", "folders and items may share a number");
-  assert.equal(new Set(cats.flatMap((one) => [`f${one.id}`, ...one.items!.map(({ id }) => id)])).size, 9);
-  assert.deepEqual(outline(cats), ["a [x]", "b []", "twin [y,z]", "orphan []", "ring []", "  ring2 []"]);
+test("nothing is out of reach", () => {
+  const cats = [folder("a"), folder("orphan", "gone"), folder("ring", "ring2"), folder("ring2", "ring")];
+  assert.deepEqual(outline(cats), ["a []", "orphan []", "ring []", "  ring2 []"]);
 });
+
+/** No two folders and no two items share an id. */
+function assertOwnIds(cats: CatalogFolder[]): void {
+  const folders = cats.map((one) => one.id);
+  const items = cats.flatMap((one) => one.items!.map(({ id }) => id));
+  assert.deepEqual([new Set(folders).size, new Set(items).size], [folders.length, items.length]);
+}
 
 test("a deep folder shows the nearest forty of its path", () => {
   const deep = Array.from({ length: 45 }, (_, level) =>
@@ -97,7 +86,7 @@ test("a folder's entries, a search through the space, and the favourites, each s
 const carry = (mode: ClipMode, from: CatalogFolder[], keys: string[], to: string | null, now = from) => {
   const entries = keys.map((key) => snapshot(from, mode, findFolder(from, key) ? "folder" : "item", key)!);
   const pasted = paste(now, { mode, space: "mine", entries }, to);
-  assert.equal(ensureIds(pasted.cats), false);
+  assertOwnIds(pasted.cats);
   return { ...pasted, tree: outline(pasted.cats) };
 };
 
@@ -153,7 +142,7 @@ test("a cut moves, a copy adds, and neither goes astray", () => {
 });
 
 test("what changed between the cut and the paste goes along; a copy stays as it was copied", () => {
-  const priced = withItem(house(), "hood", { price: 500 });
+  const priced = withItem(house(), "hood", { price: 500 })!;
   const now = [...priced, folder("shelf", "kitchen", [item("bulb")])];
   const cut = carry("cut", house(), ["kitchen", "lamp"], null, now);
   assert.deepEqual(cut.tree.slice(2), ["kitchen [hood]", "  corner []", "  shelf [bulb]"]);
@@ -171,7 +160,7 @@ test("official folders and items are copied into the user's own list", () => {
   assert.ok(once.every((one) => one.fromOfficial && one.id.startsWith("uf_")));
   official[0]!.items!.push(item("fuse"));
   const twice = copyFolderToMine(once, official, "wiring")!;
-  assert.equal(ensureIds(twice), false);
+  assertOwnIds(twice);
   assert.deepEqual(outline(twice).slice(0, 2), ["wiring [cable,switch,fuse]", "  kitchen [hood]"]);
   assert.equal(twice.length, 5, "its folders come a second time");
   const items = copyItemToMine(copyItemToMine([], official, "lamp")!, official, "lamp")!;
@@ -179,12 +168,12 @@ test("official folders and items are copied into the user's own list", () => {
   assert.equal(copyItemToMine([], official, "gone"), null);
 });
 
-test("an item is found by its id; a place counts only for one without an id", () => {
-  const cats = [folder("a", null, [item("1"), item("", { name: "old" })]), folder("b", null, [item("2")])];
+test("an item is found by its id; a place counts only where no id was told", () => {
+  const cats = [folder("a", null, [item("1")]), folder("b", null, [item("2")])];
   const none = { id: "", folderId: "", index: "", folderAt: "", itemAt: "" };
   for (const [wanted, expected] of [
     [{ id: "2", folderId: "a", index: "0" }, "2"],
-    [{ id: "9", folderId: "a", index: "1" }, "old"],
+    [{ folderId: "a", index: "0", folderAt: "1", itemAt: "0" }, "1"],
     [{ id: "9", folderId: "a", index: "0", folderAt: "1", itemAt: "0" }, undefined],
     [{ folderAt: "1", itemAt: "0" }, "2"],
     [{ folderAt: "", itemAt: "" }, undefined],

@@ -3,9 +3,10 @@ import { test } from "node:test";
 import type { CatalogFolder } from "../../public/common/records.ts";
 import { deleteEntries } from "../../public/core/catalogue/deletion.ts";
 import { favoritesIn, toggleFavorite } from "../../public/core/catalogue/favorites.ts";
-import { invoiceRow, pushInvoiceDraft } from "../../public/core/catalogue/invoice-rows.ts";
+import { invoiceRow } from "../../public/core/catalogue/invoice-rows.ts";
 import { changeSpace, loadSpace } from "../../public/core/catalogue/spaces.ts";
 import { AppTrash } from "../../public/core/trash/trash.ts";
+import { pushInvoiceDraft } from "../../public/shell/links.ts";
 import { phone, seed, stored } from "../store.ts";
 
 const cats = (): CatalogFolder[] => [
@@ -48,7 +49,7 @@ test("what is deleted waits in the trash, and nothing goes that the trash cannot
 test("items go to the next invoice whole or not at all", () => {
   seed({ invoice: "{broken", userCategories: cats() });
   const rows = loadSpace("mine").map((folder) => invoiceRow(folder.items![0]!));
-  assert.equal(pushInvoiceDraft(rows), true);
+  assert.equal(pushInvoiceDraft(...rows), true);
   assert.deepEqual(
     stored<typeof rows>("invoice").map(({ name, price, unit, count, itemId }) => [
       name,
@@ -64,6 +65,6 @@ test("items go to the next invoice whole or not at all", () => {
   );
   assert.deepEqual(stored("pendingInvoiceItem"), rows[1]);
   phone.limit = phone.size() + 100;
-  assert.equal(pushInvoiceDraft(rows), false);
+  assert.equal(pushInvoiceDraft(...rows), false);
   assert.deepEqual(stored("invoice"), rows);
 });

@@ -11,13 +11,14 @@ export const withFolder = (
   change: (folder: CatalogFolder) => CatalogFolder,
 ): CatalogFolder[] => cats.map((folder) => (sameId(folder.id, id) ? change(folder) : folder));
 
+/** Null when there is no such item. */
 export const withItem = (
   cats: readonly CatalogFolder[],
   id: unknown,
   fields: Partial<CatalogItem>,
-): CatalogFolder[] => {
+): CatalogFolder[] | null => {
   const place = findItem(cats, id);
-  if (!place) return [...cats];
+  if (!place) return null;
   return withFolder(cats, place.folderId, (folder) => ({
     ...folder,
     items: folder.items!.map((item, index) => (index === place.index ? { ...item, ...fields } : item)),

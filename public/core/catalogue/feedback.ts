@@ -81,6 +81,17 @@ function mergeById<T extends ItemComment | PriceTip>(lists: T[][], content: (ent
   return newestFirst([...merged.values()], ({ at }) => at);
 }
 
+/** The key under which an item's entry is filed: older entries and those of other devices may lie under another. */
+export const keyOfEntry = (
+  key: FeedbackKey,
+  folder: CatalogFolder | null,
+  item: CatalogItem,
+  id: string,
+): string =>
+  keysForItem(folder, item).find((itemKey) =>
+    entriesUnder<{ id: string }>(key, itemKey).some((entry) => entry?.id === id),
+  ) ?? itemKeyFrom(folder, item);
+
 /** The new comment; null for an empty text, or when it could not be stored, which the user has been told. */
 export function addComment(itemKey: string, text: string, author?: string): ItemComment | null {
   const words = String(text ?? "").trim();

@@ -2,7 +2,6 @@ import type { CatalogFolder } from "../../common/records.ts";
 import { getText, setText } from "../../common/texts.ts";
 import { AppDB } from "../db.ts";
 import { isAdmin, isUser } from "../role.ts";
-import { ensureIds } from "./tree.ts";
 
 /** The two price catalogues: the official list, which a user only reads, and the device's personal one. */
 
@@ -32,10 +31,10 @@ export const isMainSpace = (): boolean => !isMineSpace();
 export const mayEdit = (space: Space): boolean => space === "mine" || isAdmin();
 export const canEditStructure = (): boolean => mayEdit(getSpace());
 
-const load = (space: Space) => AppDB.list(spaceKey(space));
-export const loadMainCategories = () => load("main");
-export const loadUserCategories = () => load("mine");
-export const loadActiveCategories = () => load(getSpace());
+export const loadSpace = (space: Space) => AppDB.list(spaceKey(space));
+export const loadMainCategories = () => loadSpace("main");
+export const loadUserCategories = () => loadSpace("mine");
+export const loadActiveCategories = () => loadSpace(getSpace());
 
 /** The save operations answer whether the list was stored; a full store has been told to the user by then. */
 export function saveMainCategories(cats: CatalogFolder[] | null | undefined): boolean {
@@ -56,13 +55,6 @@ function mayWriteMain(operation: string): boolean {
   return isAdmin();
 }
 
-/** A space as it is stored, every folder and item with an id; those made for a list that is only read are not kept. */
-export function loadSpace(space: Space): CatalogFolder[] {
-  const cats = load(space);
-  if (ensureIds(cats) && mayEdit(space)) AppDB.setQuiet(spaceKey(space), cats);
-  return cats;
-}
-
 /**
  * The one way to change a space: what others have stored since the screen was drawn stays. `change` answers the new
  * list, or null to leave it. False when nothing was stored; the user has been told of a full store.
@@ -76,7 +68,7 @@ export function changeSpace(
   return !!changed && AppDB.setSync(spaceKey(space), changed);
 }
 
-/** Makes a price tip the item's price, in the open space. The caller lets only an administrator get here. */
+/** Makes a price tip the item's price, in the open space. */
 export function applyTopTipAsSuggested(
   cats: CatalogFolder[],
   folderIndex: number,
@@ -84,7 +76,7 @@ export function applyTopTipAsSuggested(
   price: number,
 ): boolean {
   const item = cats?.[folderIndex]?.items?.[itemIndex];
-  if (!item) return false;
+  if (!item || !canEditStructure()) return false;
   const before = item.price;
   item.price = price;
   if (AppDB.setSync(spaceKey(getSpace()), cats)) return true;
@@ -96,7 +88,7 @@ export function findFolderAnywhere(folderId: unknown): FoundFolder | null {
   const id = String(folderId ?? "");
   if (!id || id === "__favorites__") return null;
   for (const space of [getSpace(), "mine", "main"] as const) {
-    const cats = load(space);
+    const cats = loadSpace(space);
     let index = cats.findIndex((folder) => folder?.id === id);
     // older links name a folder by its position
     if (index < 0 && /^\d+$/.test(id)) index = Number(id);

@@ -3,7 +3,7 @@ import type { CatalogFolder, CatalogItem } from "../../common/records.ts";
 
 /**
  * A catalogue is a flat list of folders, and `parentId` makes the tree of it. The functions here take such a list and
- * change nothing in it but what `ensureIds` repairs.
+ * change nothing in it.
  */
 
 /** An item with its place. */
@@ -93,34 +93,6 @@ export function idsFor(cats: readonly CatalogFolder[]): (prefix: string) => stri
     taken.add(id);
     return id;
   };
-}
-
-/** Gives every folder and item an id of its own, and every folder its list; answers whether anything was missing. */
-export function ensureIds(cats: CatalogFolder[]): boolean {
-  const newIdFor = idsFor(cats);
-  const met = new Set<string>();
-  let repaired = false;
-  const identify = (record: { id: string }, prefix: string) => {
-    // older folders and items are numbered from 1 alike
-    if (!idText(record.id) || met.has(`${prefix} ${record.id}`)) {
-      record.id = newIdFor(prefix);
-      repaired = true;
-    }
-    met.add(`${prefix} ${record.id}`);
-  };
-  for (const folder of cats) {
-    identify(folder, "f");
-    if (folder.parentId === undefined || folder.parentId === "" || folder.parentId === "null") {
-      folder.parentId = null;
-      repaired = true;
-    }
-    if (!Array.isArray(folder.items)) {
-      folder.items = [];
-      repaired = true;
-    }
-    for (const item of folder.items) identify(item, "i");
-  }
-  return repaired;
 }
 
 /** The folders of a subtree under another parent, with ids of their own. */

@@ -1,4 +1,3 @@
-import { idText, sameId } from "../../common/ids.ts";
 import type { CatalogFolder } from "../../common/records.ts";
 import { type CatalogItemRef, findFolder, findItem, itemsOf } from "./tree.ts";
 
@@ -13,16 +12,13 @@ export interface WantedItem {
   itemAt: string;
 }
 
-/** An item is found by its id. A place counts only when the item there has none, or no id is wanted. */
+/** An item is found by its id. A place counts only where no id was told. */
 export function findWanted(cats: readonly CatalogFolder[], wanted: WantedItem): CatalogItemRef | null {
-  const at = (folder: CatalogFolder | null | undefined, place: string) => {
-    const found = folder && /^\d+$/.test(place) ? itemsOf(folder)[Number(place)] : null;
-    return found && (!wanted.id || !idText(found.item.id) || sameId(found.item.id, wanted.id)) ? found : null;
-  };
-  const folderAt = /^\d+$/.test(wanted.folderAt) ? cats[Number(wanted.folderAt)] : null;
-  return (
-    findItem(cats, wanted.id) ||
-    at(findFolder(cats, wanted.folderId), wanted.index) ||
-    at(folderAt, wanted.itemAt)
-  );
+  if (wanted.id) return findItem(cats, wanted.id);
+  const at = (folder: CatalogFolder | null | undefined, place: string) =>
+    (folder && isPlace(place) && itemsOf(folder)[Number(place)]) || null;
+  const folderAt = isPlace(wanted.folderAt) ? cats[Number(wanted.folderAt)] : null;
+  return at(findFolder(cats, wanted.folderId), wanted.index) || at(folderAt, wanted.itemAt);
 }
+
+const isPlace = (text: string) => /^\d+$/.test(text);

@@ -1,0 +1,188 @@
+import { html, nothing, render } from "lit-html";
+import { newId } from "../common/ids.ts";
+import { publish, published } from "../common/publish.ts";
+import type { CatalogFolder, CatalogItem } from "../common/records.ts";
+import { getText, setText } from "../common/texts.ts";
+import { breadcrumbPath } from "../core/catalogue/tree.ts";
+import { AppDB } from "../core/db.ts";
+
+/** A trash, item filters and a path bar for lists of catalogue items. It stands alone: a page that wants it loads this file. */
+
+export interface WageTrashEntry {
+  id: string;
+  deletedAt: string;
+  /** Anything else is an item. */
+  kind?: string;
+  name?: string;
+  /** Where it was. */
+  pathLabel?: string;
+  /** What the caller needs to put it back. */
+  [field: string]: unknown;
+}
+
+interface PathPart {
+  id: string;
+  name: string;
+}
+
+declare module "../core/stored-keys.ts" {
+  interface StoredLists {
+    wageTrash: WageTrashEntry;
+  }
+}
+
+const MOST_ENTRIES = 200;
+const FILTERS = { all: "همه", fav: "علاقهمندی", noprice: "بدون قیمت" };
+
+const STYLES = `
+#fmBreadcrumb, #fmFilterBar, #fmSelectAllBar { display: flex; align-items: center; gap: 8px; padding: 8px 12px; overflow-x: auto; white-space: nowrap }
+#fmBreadcrumb [data-id] { color: var(--primary); padding: 8px 4px }
+#fmFilterBar .trash { margin-inline-start: auto }
+#clipBar { display: none; position: fixed; inset-inline: 0; bottom: var(--tabs-height, 0px); z-index: 850; gap: 8px; padding: 8px 12px; background: var(--card-bg) }
+.has-clip #clipBar { display: flex }
+.fm-path-hint, .fm-folder-count { color: var(--text-muted); font-size: 12px }
+#fmTrashSheet small { display: block }
+`;
+
+const loadTrash = (): WageTrashEntry[] => AppDB.list("wageTrash");
+const saveTrash = (list: WageTrashEntry[]): boolean =>
+  AppDB.setSync("wageTrash", list.slice(0, MOST_ENTRIES));
+const trashCount = (): number => loadTrash().length;
+
+function pushTrash(entry: Partial<WageTrashEntry>): boolean {
+  const own = { deletedAt: new Date().toISOString(), id: newId("tr", undefined, 100_000) };
+  return saveTrash([{ ...own, ...entry }, ...loadTrash()]);
+}
+
+const folderPath = (folders: CatalogFolder[], folderId: unknown): PathPart[] =>
+  breadcrumbPath(folders, folderId).map(({ id, name }) => ({ id, name: name || "پوشه" }));
+
+const pathLabel = (folders: CatalogFolder[], folderId: unknown): string =>
+  folderPath(folders, folderId)
+    .map(({ name }) => name)
+    .join(" › ") || "ریشه";
+
+const getFilterMode = (): string => getText("wageFilterMode", "all");
+const setFilterMode = (mode: string): boolean => setText("wageFilterMode", mode);
+
+function itemMatchesFilter(item: CatalogItem, mode = getFilterMode()): boolean {
+  if (mode === "fav") return !!item.favorite;
+  if (mode === "noprice") return !Number(String(item.price ?? "").replace(/[^0-9.]/g, ""));
+  return true;
+}
+
+function renderFilterChips(containerId: string, onChange: (mode: string) => void): void {
+  const box = document.getElementById(containerId);
+  if (!box) return;
+  const choose = (mode: string) => {
+    setFilterMode(mode);
+    renderFilterChips(containerId, onChange);
+    onChange(mode);
+  };
+  render(
+    html`${Object.entries(FILTERS).map(
+      ([mode, label]) => html`<button type="button" class="chip ${mode === getFilterMode() ? "active" : ""}"
+        @click=${() => choose(mode)}>${label}</button>`,
+    )}
+    <button type="button" class="chip trash" @click=${() => published<() => void>("openWageTrash")?.()}>🗑 سطل (${trashCount()})</button>`,
+    box,
+  );
+}
+
+const escapeHtml = (text: unknown): string =>
+  String(text ?? "")
+    .replaceAll("&", "&amp;")
+    .replaceAll("<", "&lt;")
+    .replaceAll(">", "&gt;");
+
+function breadcrumbHtml(parts: readonly PathPart[], rootLabel = "لیست دستمزد"): string {
+  const crumbs = parts.map(({ id, name }, at) => {
+    const last = at === parts.length - 1;
+    const mark = last
+      ? ' class="crumb current"'
+      : ` class="crumb" data-id="${escapeHtml(id).replaceAll('"', "")}"`;
+    return `<span class="sep">›</span><span${mark}>${escapeHtml(name)}</span>`;
+  });
+  return `<span class="crumb" data-id="root">${escapeHtml(rootLabel)}</span>${crumbs.join("")}`;
+}
+
+function injectStyles(): void {
+  if (document.getElementById("wageFmCSS")) return;
+  const style = document.createElement("style");
+  style.id = "wageFmCSS";
+  style.textContent = STYLES;
+  document.head.append(style);
+}
+
+function trashSheet(): HTMLElement {
+  const known = document.getElementById("fmTrashSheet");
+  if (known) return known;
+  const sheet = document.createElement("div");
+  sheet.id = "fmTrashSheet";
+  sheet.className = "sheet-overlay";
+  sheet.addEventListener("click", ({ target }) => target === sheet && closeTrash());
+  document.body.append(sheet);
+  return sheet;
+}
+
+const closeTrash = () => trashSheet().classList.remove("open");
+
+/** Shows the trash. `onRestore` puts a record back that has just left it. */
+function openTrashUI(onRestore?: (entry: WageTrashEntry) => void): void {
+  const restore = (entry: WageTrashEntry) => {
+    // an entry that its record could not be made of stays in the trash
+    const restored = AppDB.atomically(() => {
+      const left = saveTrash(loadTrash().filter((one) => one.id !== entry.id));
+      if (left) onRestore?.(entry);
+      return left;
+    });
+    if (restored) openTrashUI(onRestore);
+  };
+  const entries = loadTrash();
+  render(
+    html`<div class="sheet" role="dialog">
+      <div class="sheet-top"><h2>سطل زباله</h2></div>
+      <div class="sheet-body">
+        ${entries.length ? nothing : html`<p class="empty">سطل خالی است</p>`}
+        ${entries.map(
+          (entry) => html`<div class="row spread ruled">
+            <span>${entry.kind === "folder" ? `📁 ${entry.name || "پوشه"}` : `📦 ${entry.name || "آیتم"}`}
+              <small>${entry.pathLabel}</small></span>
+            <button type="button" class="btn-neutral" @click=${() => restore(entry)}>بازیابی</button></div>`,
+        )}
+      </div>
+      <div class="sheet-actions">
+        <button type="button" class="btn-danger" @click=${emptyTrash}>خالی کردن</button>
+        <button type="button" class="btn-neutral" @click=${closeTrash}>بستن</button>
+      </div></div>`,
+    trashSheet(),
+  );
+  trashSheet().classList.add("open");
+}
+
+function emptyTrash(): void {
+  if (!confirm("سطل زباله برای همیشه خالی شود؟") || !saveTrash([])) return;
+  closeTrash();
+  published<() => void>("renderFilterBar")?.();
+}
+
+publish("WageFM", {
+  loadTrash,
+  saveTrash,
+  pushTrash,
+  trashCount,
+  folderPath,
+  pathLabel,
+  getFilterMode,
+  setFilterMode,
+  itemMatchesFilter,
+  renderFilterChips,
+  breadcrumbHtml,
+  injectStyles,
+  openTrashUI,
+  emptyTrash,
+  escapeHtml,
+});
+
+if (document.readyState === "loading") document.addEventListener("DOMContentLoaded", injectStyles);
+else injectStyles();

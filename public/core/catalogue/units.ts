@@ -1,0 +1,17 @@
+import { AppDB } from "../db.ts";
+
+declare module "../stored-keys.ts" {
+  interface StoredLists {
+    units: string;
+  }
+}
+
+const FIRST_UNITS = ["متر", "عدد", "دانه", "کیلو", "بسته", "ساعت"];
+
+/** The units that the item forms offer, in the order added. */
+export function itemUnits(): string[] {
+  const units = AppDB.list("units");
+  return units.length ? units.map(String) : FIRST_UNITS;
+}
+
+export const addItemUnit = (unit: string): boolean => AppDB.setSync("units", [...itemUnits(), unit]);
