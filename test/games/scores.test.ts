@@ -68,8 +68,8 @@ test("a player below the top ten sees his place", () => {
 
 test("each game keeps its own round; a single one of older data is taken over", () => {
   seed({ pelmaroGameSessionsMap: { gameId: "snake", state: { score: 3 }, savedAt: "2020" } });
-  assert.deepEqual(loadSession("snake"), { score: 3 });
-  saveSession("g2048", { score: 4 });
+  assert.deepEqual(loadSession("snake")?.state, { score: 3 });
+  saveSession("g2048", { score: 4 }, 9);
   clearSession("snake");
-  assert.deepEqual([loadSession("snake"), loadSession("g2048")], [null, { score: 4 }]);
+  assert.deepEqual([loadSession("snake"), loadSession("g2048")?.state], [null, { score: 4 }]);
 });

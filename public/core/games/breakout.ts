@@ -17,8 +17,8 @@ export interface Breakout {
   H: number;
 }
 
-/** Milliseconds between two steps. */
-export const STEP = 16;
+/** Milliseconds between two steps: one a frame on most screens. */
+export const STEP = 1000 / 60;
 const ROW_COLORS = ["#ef4444", "#f97316", "#eab308", "#22c55e", "#3b82f6"];
 const COLUMNS = 7;
 const PADDLE = 80;

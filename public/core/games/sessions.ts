@@ -7,6 +7,8 @@ import { readObject, writeObject } from "./scores.ts";
 interface GameSession {
   state: Json;
   savedAt: string;
+  /** The player's best before the round. */
+  best?: number;
 }
 
 type Sessions = Record<string, GameSession>;
@@ -23,13 +25,13 @@ export function loadAllSessions(): Sessions {
   return sessions;
 }
 
-export function loadSession(gameId: string): Json | null {
-  const state = own(loadAllSessions(), gameId)?.state;
-  return isObject(state) ? state : null;
+export function loadSession(gameId: string): GameSession | null {
+  const session = own(loadAllSessions(), gameId);
+  return isObject(session?.state) ? session : null;
 }
 
-export const saveSession = (gameId: string, state: object): boolean =>
-  writeObject(KEY, { ...loadAllSessions(), [gameId]: { state, savedAt: new Date().toISOString() } });
+export const saveSession = (gameId: string, state: object, best: number): boolean =>
+  writeObject(KEY, { ...loadAllSessions(), [gameId]: { state, savedAt: new Date().toISOString(), best } });
 
 export function clearSession(gameId: string): void {
   const { [gameId]: ended, ...others } = loadAllSessions();

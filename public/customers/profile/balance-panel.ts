@@ -5,13 +5,11 @@ import { newestFirst } from "../../common/order.ts";
 import { Accounting, type ChargeLine } from "../../core/ledger/accounting.ts";
 import { editChargeItem } from "./charges-panel.ts";
 import { calcFinance, customer, refresh } from "./page.ts";
-import { panel } from "./panel.ts";
+import { showPanel } from "./panel.ts";
 
 /** What the customer's balance is made of, and the ways to bring it to nothing without money. */
 
-export const openBalancePanel = (): void => balance.open();
-
-const balance = panel("balanceOverlay", "مانده حساب", () => {
+export function openBalancePanel(): void {
   const { net, lines, openLines } = calcFinance();
   const [standing, tone, heading] =
     net > 0
@@ -20,7 +18,10 @@ const balance = panel("balanceOverlay", "مانده حساب", () => {
         ? ["بستانکار", "credit", "فاکتورها و کارها"]
         : ["تسویه", "", "اقلام"];
   const shown = net < 0 ? newestFirst(lines, (line) => line.date) : openLines;
-  return html`
+  showPanel(
+    "balanceOverlay",
+    "مانده حساب",
+    html`
       <div class="card balance-head">
         <small>مانده حساب</small>
         <b class="amount ${tone}">${toman(Math.abs(net))}</b>
@@ -33,8 +34,9 @@ const balance = panel("balanceOverlay", "مانده حساب", () => {
           : ""
       }
       <h3 class="list-heading">${heading}</h3>
-      ${shown.length ? shown.map(lineCard) : html`<p class="empty">موردی برای نمایش نیست.</p>`}`;
-});
+      ${shown.length ? shown.map(lineCard) : html`<p class="empty">موردی برای نمایش نیست.</p>`}`,
+  );
+}
 
 const discountAction = () => html`
   <button class="btn-primary wide" type="button" @click=${applyBalanceDiscount}>تخفیف</button>

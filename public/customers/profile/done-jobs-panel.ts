@@ -4,26 +4,25 @@ import { faDigits, toman } from "../../common/money.ts";
 import { newestFirst } from "../../common/order.ts";
 import type { Job } from "../../common/records.ts";
 import { Accounting } from "../../core/ledger/accounting.ts";
+import { closeSheet } from "../../ui/sheets.ts";
 import { jobPayBadge, jobStatusBadge } from "./badges.ts";
 import { editJob } from "./job-form.ts";
 import { customer, customerJobs, refresh } from "./page.ts";
-import { panel } from "./panel.ts";
+import { showPanel } from "./panel.ts";
 
+const PANEL = "doneJobsOverlay";
 const dateOf = (job: Job) => job.scheduledAt || job.completedAt || job.createdAt;
 
-export const openDoneJobsPanel = (): void => done.open();
-
-const done = panel("doneJobsOverlay", "کارهای انجامشده", () => {
+export function openDoneJobsPanel(): void {
   const jobs = newestFirst(
     customerJobs().filter((job) => job.status === "done"),
     dateOf,
   );
-  return html`<div id="doneJobsListBody">${
-    jobs.length
-      ? html`<p class="field">${faDigits(jobs.length)} کار</p>${jobs.map(doneJob)}`
-      : html`<p class="empty">کار انجامشدهای نیست.</p>`
-  }</div>`;
-});
+  const list = jobs.length
+    ? html`<p class="field">${faDigits(jobs.length)} کار</p>${jobs.map(doneJob)}`
+    : html`<p class="empty">کار انجامشدهای نیست.</p>`;
+  showPanel(PANEL, "کارهای انجامشده", html`<div id="doneJobsListBody">${list}</div>`);
+}
 
 const doneJob = (job: Job) => {
   const amount = job.amount ?? 0;
@@ -42,10 +41,12 @@ const doneJob = (job: Job) => {
 };
 
 function editDoneJob(id: string): void {
-  done.close();
+  closeSheet(PANEL);
   editJob(id);
 }
 
 function deleteDoneJob(id: string): void {
-  if (confirm("این کار حذف شود؟") && Accounting.removeDocument("job", id, customer().id)) refresh();
+  if (!confirm("این کار حذف شود؟") || !Accounting.removeDocument("job", id, customer().id)) return;
+  refresh();
+  openDoneJobsPanel();
 }

@@ -7,7 +7,8 @@ import { Accounting } from "../../core/ledger/accounting.ts";
 import { invoicePaidDisc, methodLabel, paymentsOn } from "../../core/receipts.ts";
 import { AppTrash } from "../../core/trash/trash.ts";
 import { editInvoice, viewInvoice } from "../../shell/links.ts";
-import { cancelButton, listSheet } from "../../ui/drawn-sheet.ts";
+import { drawSheet } from "../../ui/panel.ts";
+import { closeSheet } from "../../ui/sheets.ts";
 import { invoiceStatusBadge } from "./badges.ts";
 import { openInvoicePayForm, openSettleForm } from "./invoice-payment.ts";
 import { customer, customerJobs, refresh } from "./page.ts";
@@ -15,37 +16,31 @@ import { openReceiptsPanel } from "./receipts-panel.ts";
 
 /** One invoice of the profile: its items, what was paid on it, and everything that can be done with it. */
 
-let shown = "";
-
-const sheet = listSheet("invDetailOverlay", () => {
-  const id = shown;
+const SHEET = "invDetailOverlay";
+export function showInvoiceDetail(id: string): void {
   const invoice = findInvoice(id);
-  if (!invoice) return null;
+  if (!invoice) return;
+  const close = () => closeSheet(SHEET);
   const leaveFor = (open: (id: string) => void) => () => {
-    sheet.close();
+    close();
     open(id);
   };
   const button = (label: string, act: () => void, cls = "btn-neutral") =>
     html`<button class=${cls} type="button" @click=${act}>${label}</button>`;
-  return {
-    title: "جزئیات فاکتور",
-    body: html`${head(invoice)} ${items(linesOf(invoice))} ${sums(invoice)} ${history(paymentsOn("invoice", id))}`,
-    actions: html`
+  drawSheet(
+    SHEET,
+    "جزئیات فاکتور",
+    html`${head(invoice)} ${items(linesOf(invoice))} ${sums(invoice)} ${history(paymentsOn("invoice", id))}`,
+    html`
       ${button("ویرایش فاکتور", () => editInvoice(id))}
       ${button("اتصال به کار", () => linkInvoiceJob(id))}
       ${button("مشاهده کامل", () => viewInvoice(id))}
       ${button("ثبت واریزی", leaveFor(openInvoicePayForm), "btn-primary")}
-      ${button("تسویه / تخفیف", () => openSettleForm(id, sheet.close), "btn-primary")}
+      ${button("تسویه / تخفیف", () => openSettleForm(id, close), "btn-primary")}
       ${button("اصلاح پرداخت", leaveFor(openReceiptsPanel))}
       ${button("حذف فاکتور", () => deleteInvoice(id), "btn-danger")}
-      ${cancelButton("بستن")}`,
-  };
-});
-
-export function showInvoiceDetail(id: string): void {
-  if (!findInvoice(id)) return;
-  shown = id;
-  sheet.open();
+      ${button("بستن", close)}`,
+  );
 }
 
 function head(invoice: Invoice) {
@@ -113,6 +108,7 @@ export function linkInvoiceJob(id: string): void {
   }
   if (!Accounting.linkInvoiceToJob(id, job?.id ?? null)) return;
   refresh();
+  showInvoiceDetail(id);
 }
 
 export function deleteInvoice(id: string): void {
@@ -122,6 +118,6 @@ export function deleteInvoice(id: string): void {
     ? AppTrash.softDeleteInvoice(invoice)
     : Accounting.removeDocument("invoice", id, customer().id);
   if (!deleted) return;
-  sheet.close();
+  closeSheet(SHEET);
   refresh();
 }

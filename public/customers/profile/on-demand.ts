@@ -1,9 +1,14 @@
+import { onRefresh } from "./page.ts";
+
 type Sheets = typeof import("./sheets.ts");
 let loaded: Promise<Sheets> | undefined;
 
 /** Everything that opens over the profile: a bundle of its own, which arrives once the account stands. */
 export function loadSheets(): Promise<Sheets> {
-  loaded ??= import("./sheets.ts");
+  loaded ??= import("./sheets.ts").then((sheets) => {
+    onRefresh(sheets.redrawPanels);
+    return sheets;
+  });
   return loaded;
 }
 

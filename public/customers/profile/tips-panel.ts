@@ -3,16 +3,18 @@ import { formatDate } from "../../common/jalali.ts";
 import { toman } from "../../common/money.ts";
 import { Accounting } from "../../core/ledger/accounting.ts";
 import { customer, refresh } from "./page.ts";
-import { panel } from "./panel.ts";
+import { showPanel } from "./panel.ts";
 
 /** Money the customer gave beyond what he owed. */
 
-export const openBonusPanel = (): void => given.open();
-
-const given = panel("bonusOverlay", "پاداش / اضافه واریزیها", () => {
+export function openBonusPanel(): void {
   const tips = Accounting.bonusesForCustomer(customer());
-  return tips.length ? tips.map(tipCard) : html`<p class="empty">انعام ثبتشدهای نیست.</p>`;
-});
+  showPanel(
+    "bonusOverlay",
+    "پاداش / اضافه واریزیها",
+    tips.length ? tips.map(tipCard) : html`<p class="empty">انعام ثبتشدهای نیست.</p>`,
+  );
+}
 
 const tipCard = ({
   id,

@@ -1,0 +1,30 @@
+import { html, nothing } from "lit-html";
+import { friendIdentity, friendLabel, loadFriends } from "../core/social/friends.ts";
+import { pageAddress } from "../shell/links.ts";
+import { isShipped } from "../shell/pages.ts";
+import { cancelButton, formSheet } from "../ui/drawn-sheet.ts";
+
+/** Asks for whom something is meant; `chosen` gets the friends' ids once at least one is ticked. */
+export function chooseFriends(title: string, chosen: (ids: string[]) => void): void {
+  const ticked = new Set<string>();
+  const friends = loadFriends();
+  const toggle = (id: string) => void (ticked.delete(id) || ticked.add(id));
+  const done = () => {
+    if (!ticked.size) return alert("حداقل یک دوست را انتخاب کنید");
+    sheet.close();
+    chosen([...ticked]);
+  };
+  const sheet = formSheet("chooseFriends", () => ({
+    title,
+    body: html`
+      ${friends.length ? nothing : html`<p class="empty">هنوز دوستی اضافه نشده.</p>`}
+      ${friends.map((friend) => {
+        const id = friendIdentity(friend);
+        return html`<label class="choice"><input type="checkbox" value=${id} .checked=${ticked.has(id)} @change=${() => toggle(id)}>
+          <span>${friendLabel(friend)}</span></label>`;
+      })}
+      ${isShipped("friends") ? html`<a class="support-link" href=${pageAddress("friends")}>مدیریت دوستان</a>` : nothing}`,
+    actions: html`<button class="btn-primary" type="button" ?disabled=${!friends.length} @click=${done}>تایید</button>${cancelButton()}`,
+  }));
+  sheet.open();
+}
