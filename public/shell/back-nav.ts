@@ -4,9 +4,9 @@ import type { CatalogFolder } from "../common/records.ts";
 import { getText, setText, takeText } from "../common/texts.ts";
 import { AppDB } from "../core/db.ts";
 import { hideContextMenu } from "../ui/context-menu.ts";
-import { closeSheet } from "../ui/sheets.ts";
+import { closeSheet, openSheets } from "../ui/sheets.ts";
 import { currentPage, isShipped, PAGES, type PageEntry, type PageName } from "./pages.ts";
-import { closeMenu } from "./side-menu.ts";
+import { closeMenu, isMenuOpen } from "./side-menu.ts";
 
 /**
  * The phone's back button and the screens' own back controls. Every screen is a page, so the way back is a list of
@@ -107,64 +107,19 @@ function openScreen(screen: string, lockFor: number): void {
   location.href = isShipped(screen) ? screen : HOME;
 }
 
-const SHEETS = ["overlay", "sheet-overlay", "pf-modal-bg", "sheet-bg", "wv-modal-backdrop", "modal"]
-  .map((name) => `.${name}.open`)
-  .concat("#jobRaiseSheet.open")
-  .join(", ");
-const BUILT_LAYERS = "#fmFolderEditOverlay, #fmContextMenu";
-/** They lie over a form that is being filled in, which must outlive them. */
-const PICTURE_LAYERS =
-  "#pelmaroMediaViewer, #imageCropRoot, .full-photo.open, .round-photo.open, .photo-source.open";
-const HELD_MENUS = "#contextMenu, #subFolderContextMenu, #invCtxMenu";
-
-/** Closes the menu, or a picture shown full screen, or else everything else that lies over the screen; answers whether anything was open. */
+/**
+ * Closes the menu, else a long-press menu, else the topmost sheet: a form below keeps what is typed in it. Answers
+ * whether anything was open.
+ */
 function closeOpenParts(): boolean {
-  const dimmer = document.getElementById("sideMenuOverlay");
-  if (
-    document.getElementById("sideMenu")?.classList.contains("open") ||
-    dimmer?.classList.contains("open") ||
-    (dimmer && getComputedStyle(dimmer).display !== "none")
-  ) {
+  if (isMenuOpen()) {
     closeMenu();
     return true;
   }
-  const picture = [...document.querySelectorAll<HTMLElement>(PICTURE_LAYERS)].at(-1);
-  if (picture) {
-    closeSheet(picture);
-    return true;
-  }
-  let closed = false;
-  const close = (
-    selector: string,
-    isOpen: (element: HTMLElement) => boolean,
-    shut: (e: HTMLElement) => void,
-  ) => {
-    for (const element of document.querySelectorAll<HTMLElement>(selector)) {
-      if (!isOpen(element)) continue;
-      closed = true;
-      try {
-        shut(element);
-      } catch (error) {
-        reportError(error);
-      }
-    }
-  };
-  const hide = (element: HTMLElement) => {
-    element.style.display = "none";
-  };
-  close(SHEETS, () => true, closeSheet);
-  close(
-    BUILT_LAYERS,
-    () => true,
-    (element) => {
-      closeSheet(element);
-      element.remove();
-    },
-  );
-  close(HELD_MENUS, ({ style }) => !!style.display && style.display !== "none", hide);
-  close("#invCtxBackdrop", ({ style }) => style.display !== "none", hide);
-  hideContextMenu();
-  return closed;
+  if (hideContextMenu()) return true;
+  const top = openSheets().at(-1);
+  if (top) closeSheet(top);
+  return !!top;
 }
 
 /** Moves the catalogue's open folder one level up; false when the list already stood at its root. */

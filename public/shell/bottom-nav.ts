@@ -1,41 +1,16 @@
 import { publish } from "../common/publish.ts";
+import { openSheets } from "../ui/sheets.ts";
 
-/** Keeps the bar of tabs out of the way of sheets. The build has put the bar itself into the page. */
-
-const SHEETS = ".sheet-overlay, .sheet-bg, #jobRaiseSheet";
-const AFTER_CLICK_MS = 50;
-const CHECK_MS = 800;
-
-let sheetOpen = false;
-
-function setSheetOpen(open: boolean): void {
-  sheetOpen = open;
-  document.body.classList.toggle("sheet-open", open);
-}
-
-function isOpenOverlay(element: Element): boolean {
-  if (element.classList.contains("open")) return true;
-  const { display, visibility, position } = getComputedStyle(element);
-  if (display === "none" || visibility === "hidden" || !["fixed", "absolute"].includes(position))
-    return false;
-  const { width, height } = element.getBoundingClientRect();
-  return width > innerWidth * 0.5 && height > innerHeight * 0.3;
-}
-
-function sync(): void {
-  const open = [...document.querySelectorAll(SHEETS)].some(isOpenOverlay);
-  if (open !== sheetOpen) setSheetOpen(open);
-}
+/**
+ * The bar of tabs, which the build has put into the page. Opening and closing a sheet takes it out of the way and
+ * brings it back; a page that covers itself otherwise does so through this.
+ */
+const setCovered = (covered: boolean): void => void document.body.classList.toggle("sheet-open", covered);
 
 export const PelmaroBottomNav = {
-  hide: () => setSheetOpen(true),
-  show: () => setSheetOpen(false),
-  sync,
+  hide: () => setCovered(true),
+  show: () => setCovered(false),
+  sync: () => setCovered(openSheets().length > 0),
 };
 
 publish("PelmaroBottomNav", PelmaroBottomNav);
-
-export function startBottomNav(): void {
-  document.addEventListener("click", () => setTimeout(sync, AFTER_CLICK_MS), true);
-  setInterval(sync, CHECK_MS);
-}

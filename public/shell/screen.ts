@@ -3,7 +3,7 @@ import { startStore } from "../core/db.ts";
 import { startContextMenu } from "../ui/context-menu.ts";
 import { startMoneyInputs } from "../ui/money-input.ts";
 import { startBackNav } from "./back-nav.ts";
-import { startBottomNav } from "./bottom-nav.ts";
+import "./bottom-nav.ts";
 import { startAssetCache } from "./cache-bust.ts";
 import "../media/backup.ts";
 import { startNativeIO } from "../media/native-io.ts";
@@ -25,7 +25,6 @@ export function startScreen(start: () => void): void {
     [shell.includes("menu"), startSideMenu],
     [shell.includes("hold"), startContextMenu],
     [shell.includes("back"), startBackNav],
-    [shell.includes("bar"), startBottomNav],
     [shell.includes("bar"), startAssetCache],
     [true, tidyTrash],
     [asksPermissions, startNativeIO],

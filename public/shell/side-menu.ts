@@ -35,6 +35,9 @@ export function openMenu(): void {
   element("sideMenuOverlay")?.classList.add("open");
 }
 
+export const isMenuOpen = (): boolean =>
+  [element("sideMenu"), element("sideMenuOverlay")].some((part) => part?.classList.contains("open"));
+
 export function closeMenu(): void {
   element("sideMenu")?.classList.remove("open");
   element("sideMenuOverlay")?.classList.remove("open");

@@ -31,15 +31,18 @@ export function placeContextMenu(menu: HTMLElement | null | undefined, x: number
   menu.style.visibility = "visible";
 }
 
-/** Hides every long-press menu. */
-export function hideContextMenu(): void {
+/** Hides every long-press menu; answers whether one was open. */
+export function hideContextMenu(): boolean {
+  const built = document.querySelectorAll(BUILT_MENUS);
+  const open = built.length > 0 || menus().some(isOpen);
   for (const menu of menus()) {
     menu.style.display = "none";
     menu.style.visibility = "";
   }
-  for (const menu of document.querySelectorAll(BUILT_MENUS)) menu.remove();
+  for (const menu of built) menu.remove();
   document.body.classList.remove("ctx-menu-open");
   getSelection()?.removeAllRanges();
+  return open;
 }
 
 publish("placeContextMenu", placeContextMenu);

@@ -25,6 +25,7 @@ export function openSheet(sheet: HTMLElement | string, closed?: Closed, { byTap 
   if (!element) return;
   forget(element);
   layers.push({ element, closed });
+  makeRoom();
   element.style.removeProperty("display");
   element.classList.add("open");
   element.onclick = ({ target }) => {
@@ -37,8 +38,13 @@ export function closeSheet(sheet: HTMLElement | string): void {
   if (!element) return;
   element.classList.remove("open");
   if (["flex", "block"].includes(element.style.display)) element.style.display = "none";
-  forget(element)?.closed?.();
+  const layer = forget(element);
+  makeRoom();
+  layer?.closed?.();
 }
+
+/** The bar of tabs gives its place to what lies over the page. */
+const makeRoom = () => document.body.classList.toggle("sheet-open", layers.length > 0);
 
 function forget(element: HTMLElement): Layer | undefined {
   const at = layers.findIndex((layer) => layer.element === element);

@@ -55,30 +55,32 @@ test("back returns to the last screen that is no form, or else to the parent", a
   }
 });
 
-test("one press closes what lies over the screen: the menu first, then the sheets with their clearing up", async () => {
-  const { page } = await openAs("customers", ["app"]);
-  await page.evaluate(() => {
-    document.body.insertAdjacentHTML(
-      "beforeend",
-      '<div id="form" class="sheet-overlay open">x</div><div id="contextMenu" style="display:block">x</div>',
-    );
-    (globalThis as any).openMenu();
-  });
-  const open = () =>
-    page.evaluate(() =>
-      ["sideMenu", "form", "contextMenu"].filter(
-        (id) =>
-          getComputedStyle(document.getElementById(id)!).visibility !== "hidden" &&
-          getComputedStyle(document.getElementById(id)!).display !== "none",
-      ),
-    );
+test("each press closes one thing that lies over the screen: the menu, then what is topmost", async () => {
+  const image = "data:image/gif;base64,R0lGODlhAQABAAAAACwAAAAAAQABAAA=";
+  const customers = [{ id: "c_1", name: "رضا", phone: "1", image }];
+  const { page } = await open("customers", { store: { customers, editCustomerIndex: "0" } });
+  await page.fill("#customerName", "مریم");
+  await page.click("#customerAvatar");
+  const photo = page.locator("#customerPhotoFullscreen.open");
+  await photo.waitFor();
+  await page.evaluate("openMenu()");
+  const menu = page.locator("#sideMenu.open");
+  const form = page.locator("#customerOverlay.open");
+  const bar = page.locator("#pelmaroBottomNav");
+
   await press(page);
   await press(page); // bounces of one press count once
-  await page.waitForTimeout(200);
-  assert.deepEqual(await open(), ["form", "contextMenu"]);
+  await menu.waitFor({ state: "detached" });
+  assert.ok(await photo.isVisible());
   await page.clock.runFor(500);
   await press(page);
-  assert.deepEqual(await open(), []);
+  await photo.waitFor({ state: "detached" });
+  assert.equal(await page.inputValue("#customerName"), "مریم");
+  assert.ok(await bar.isHidden());
+  await page.clock.runFor(500);
+  await press(page);
+  await form.waitFor({ state: "detached" });
+  assert.ok(await bar.isVisible());
   assert.match(page.url(), /customers/);
 });
 

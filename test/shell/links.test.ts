@@ -1,8 +1,9 @@
 import assert from "node:assert/strict";
 import { readdirSync, readFileSync } from "node:fs";
 import { test } from "node:test";
+import { bottomBar } from "../../public/shell/bottom-bar.ts";
 import { pageAddress, pushInvoiceDraft } from "../../public/shell/links.ts";
-import { PAGES } from "../../public/shell/pages.ts";
+import { PAGES, type PageName } from "../../public/shell/pages.ts";
 import { phone, seed, stored } from "../store.ts";
 
 test("every link written into a page's body leads to a page of the application", () => {
@@ -19,6 +20,15 @@ test("every link written into a page's body leads to a page of the application",
   assert.deepEqual(
     links.filter(({ page }) => !Object.hasOwn(PAGES, page!)),
     [],
+  );
+});
+
+test("a page lights the tab of its area", () => {
+  const lit = (page: PageName) =>
+    /item (?:center )?on" data-bn="(\w+)"/.exec(bottomBar(page, () => true))?.[1];
+  assert.deepEqual(
+    (["app", "customer_view", "invoice_select", "games", "settings", "worker_view"] as const).map(lit),
+    ["home", "customers", "invoices", "games", undefined, undefined],
   );
 });
 

@@ -49,22 +49,6 @@ test("a long-press menu stays whole on the screen and closes on an option, a pre
   await page.locator("#contextMenu").waitFor({ state: "hidden" });
 });
 
-test("the bar of tabs marks the area and makes room for sheets", async () => {
-  const { page } = await open("app");
-  assert.equal(await page.locator(".pm-bn-item.on").getAttribute("data-bn"), "home");
-  for (const [style, barShown] of [
-    ["width:60%;height:40%", false],
-    ["width:90%;height:10%", true],
-  ] as const) {
-    await add(page, `<div class="sheet-bg" style="display:block;inset:auto;top:0;${style}"></div>`);
-    await page.clock.runFor(900);
-    assert.equal(await isShown(page, "pelmaroBottomNav"), barShown, style);
-    await page.evaluate(() => document.querySelector(".sheet-bg")!.remove());
-    await page.clock.runFor(900);
-    assert.equal(await isShown(page, "pelmaroBottomNav"), true);
-  }
-});
-
 test("money fields group while typing, keep the caret, and leave phones and codes alone", async () => {
   const { page } = await open("app");
   await add(

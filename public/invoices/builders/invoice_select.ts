@@ -7,9 +7,9 @@ import { isShipped } from "../../shell/pages.ts";
 import { startScreen } from "../../shell/screen.ts";
 import { byId } from "../../ui/dom.ts";
 import { onLongPress } from "../../ui/long-press.ts";
-import { closeSheet } from "../../ui/sheets.ts";
+import { closeSheet, openSheets } from "../../ui/sheets.ts";
 import { dropDraft, keepDraft, openInvoice } from "./draft.ts";
-import { openSheetId, renderPage, showLineActions } from "./main-view.ts";
+import { renderPage, showLineActions } from "./main-view.ts";
 import { loadSheets, withSheets } from "./on-demand.ts";
 import { currentRecord, hasLines, leaveForList, onRender, page, render } from "./page.ts";
 
@@ -28,7 +28,7 @@ function cancelInvoice(): void {
 }
 
 function goBack() {
-  const open = openSheetId();
+  const open = openSheets().at(-1);
   if (open) return closeSheet(open);
   if (page.form.items.length && !confirm("از صفحه خارج شوید؟ پیشنویس نگه داشته میشود.")) return;
   if (keepDraft(page, true)) BackNav.goBack();

@@ -4,7 +4,6 @@ import { faDigits, faExact } from "../../common/money.ts";
 import { lineDiscount, lineNet, UNTITLED } from "../../core/invoices/invoice.ts";
 import { jobLabel } from "../../core/invoices/job-label.ts";
 import { byId } from "../../ui/dom.ts";
-import { isSheetOpen } from "../../ui/sheets.ts";
 import { keepDraft } from "./draft.ts";
 import { withSheets } from "./on-demand.ts";
 import { calc, page, rial } from "./page.ts";
@@ -133,7 +132,3 @@ export function renderPage(): void {
   drawPage();
   keepDraft(page);
 }
-
-/** The sheets of the page, in its order. */
-export const openSheetId = (): string | undefined =>
-  [...document.querySelectorAll(".sheet-overlay")].map(({ id }) => id).find(isSheetOpen);
