@@ -1,6 +1,7 @@
 import type { Json } from "../common/json.ts";
 import { publish, published } from "../common/publish.ts";
 import { makeRoom, slimRecords } from "./free-space.ts";
+import { closeStep, restoreTexts, safeText, touchKey } from "./safe-copy.ts";
 import { soundRecords } from "./sound-records.ts";
 import type { ListKey, RecordKey, Stored, StoredLists, StoredValues, ValueKey } from "./stored-keys.ts";
 
@@ -71,6 +72,7 @@ function anyValue(key: string, fallback: unknown = null): unknown {
       value = soundRecords(key, JSON.parse(raw));
     } catch {
       damaged.add(key);
+      void mend(key, raw);
     }
   }
   cache.set(key, { value, rawLen: raw?.length ?? 0 });
@@ -121,6 +123,29 @@ function keepDamagedText(key: string, value: unknown): boolean {
   return true;
 }
 
+/** A text that cannot be read is replaced by the safe copy's, as soon as that answers. */
+async function mend(key: string, bad: string): Promise<void> {
+  const text = await safeText(key);
+  if (!text || text === bad || !isJson(text)) return;
+  const aside = Object.keys(localStorage).filter(
+    (name) => name.startsWith(DAMAGED_PREFIX + key) && read(name).raw === bad,
+  );
+  for (const name of [key, ...aside]) touchKey(name);
+  restoreTexts([[key, text], ...aside.map((name) => [name, null] as const)]);
+  closeStep();
+  damaged.delete(key);
+  softRefreshUI();
+}
+
+function isJson(text: string): boolean {
+  try {
+    JSON.parse(text);
+    return true;
+  } catch {
+    return false;
+  }
+}
+
 function store(key: string, text: string): boolean {
   try {
     localStorage.setItem(key, text);
@@ -131,7 +156,11 @@ function store(key: string, text: string): boolean {
 }
 
 /** Gives up pictures for room; answers the number of characters cleared. */
-const freeSpace = (): number => makeRoom(invalidate);
+const freeSpace = (): number =>
+  makeRoom((key) => {
+    invalidate(key);
+    touchKey(key);
+  });
 
 function forgetIndexes(key: string): void {
   for (const name of indexes.keys()) if (name.startsWith(`${key}::`)) indexes.delete(name);
@@ -149,9 +178,9 @@ function notify(key: string): void {
 
 function stored(key: string, value: unknown, rawLen: number): true {
   cache.set(key, { value, rawLen });
-  failed.delete(key);
   forgetIndexes(key);
   cancelPending(key);
+  if (!undo) closeStep();
   notify(key);
   return true;
 }
@@ -173,7 +202,10 @@ function write(key: string, value: unknown, quiet: boolean, mayMakeRoom = true):
     failed.add(key);
     return false;
   }
-  if (undo && !undo.has(key)) undo.set(key, read(key).raw);
+  const { raw } = read(key);
+  if (raw === text && !damaged.has(key)) return stored(key, value, text.length);
+  if (undo && !undo.has(key)) undo.set(key, raw);
+  touchKey(key);
   if (keepDamagedText(key, value)) {
     if (store(key, text)) return stored(key, value, text.length);
     if (mayMakeRoom) {
@@ -203,6 +235,7 @@ function write(key: string, value: unknown, quiet: boolean, mayMakeRoom = true):
     );
   }
   failed.add(key);
+  if (!undo) closeStep();
   return false;
 }
 
@@ -243,6 +276,7 @@ function atomically<T>(step: () => T): T | false | null {
     throw error;
   } finally {
     undo = null;
+    closeStep();
   }
   return result;
 }
@@ -250,9 +284,12 @@ function atomically<T>(step: () => T): T | false | null {
 function putBack(before: Map<string, string | null>): void {
   // what a refused write left as it was is not touched: a store that takes nothing at all would not take it back
   const changed = [...before].filter(([key, text]) => read(key).raw !== text);
-  // first make room, so that the longer of the old texts fit again
-  for (const [key] of changed) localStorage.removeItem(key);
-  for (const [key, text] of changed) if (text !== null) store(key, text);
+  const refused = restoreTexts(changed);
+  if (refused.length) {
+    freeSpace();
+    const lost = restoreTexts(changed.filter(([key]) => refused.includes(key)));
+    if (lost.length) console.error("[AppDB] not put back", lost);
+  }
   invalidate();
   for (const key of before.keys()) notify(key);
 }
@@ -289,12 +326,14 @@ function dropPending(): void {
 function remove(key: string): void {
   cancelPending(key);
   if (undo && !undo.has(key)) undo.set(key, read(key).raw);
+  touchKey(key);
   invalidate(key);
   try {
     localStorage.removeItem(key);
   } catch {
     // nothing to remove
   }
+  if (!undo) closeStep();
   notify(key);
 }
 

@@ -1,4 +1,5 @@
 import { AppDB } from "./db.ts";
+import { closeStep, isSafeCopyKey, touchEverything } from "./safe-copy.ts";
 
 /** The stored records as texts: for files that carry them exactly as they are stored. */
 
@@ -12,6 +13,7 @@ export function storedTexts(): Map<string, string> {
   AppDB.flush();
   const texts = new Map<string, string>();
   for (const key of storedKeys()) {
+    if (isSafeCopyKey(key)) continue;
     const text = localStorage.getItem(key);
     if (text !== null) texts.set(key, text);
   }
@@ -25,9 +27,10 @@ export function storedTexts(): Map<string, string> {
 export function replaceStore(texts: ReadonlyMap<string, string>, keeps: (key: string) => boolean): void {
   const before = storedTexts();
   AppDB.dropPending();
+  touchEverything();
   const replace = (all: ReadonlyMap<string, string>) => {
-    for (const key of storedKeys()) if (!keeps(key)) localStorage.removeItem(key);
-    for (const [key, text] of all) localStorage.setItem(key, text);
+    for (const key of storedKeys()) if (!isSafeCopyKey(key) && !keeps(key)) localStorage.removeItem(key);
+    for (const [key, text] of all) if (!isSafeCopyKey(key)) localStorage.setItem(key, text);
   };
   try {
     replace(texts);
@@ -37,6 +40,7 @@ export function replaceStore(texts: ReadonlyMap<string, string>, keeps: (key: st
     replace(before);
     throw error;
   } finally {
+    closeStep();
     AppDB.invalidate();
   }
 }

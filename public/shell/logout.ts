@@ -1,6 +1,7 @@
 import { published } from "../common/publish.ts";
 import { AppDB } from "../core/db.ts";
 import { replacePage } from "./links.ts";
+import { replaceStore } from "../core/whole-store.ts";
 
 /** What belongs to the device and not to the account: the look, the local accounts, the first-launch marks. */
 const KEPT_KEYS = [
@@ -34,11 +35,7 @@ export function logout(): boolean {
 }
 
 function clearRecords(): void {
-  // a write still waiting would bring its records back
-  AppDB.dropPending();
-  const kept = KEPT_KEYS.map((key) => [key, localStorage.getItem(key)] as const);
-  localStorage.clear();
-  for (const [key, text] of kept) if (text !== null) localStorage.setItem(key, text);
+  replaceStore(new Map(), (key) => KEPT_KEYS.includes(key));
 }
 
 function startLogoutSession(): void {

@@ -1,5 +1,6 @@
 import { published } from "../common/publish.ts";
 import { startStore } from "../core/db.ts";
+import { startSafeCopy } from "../core/safe-copy.ts";
 import { startContextMenu } from "../ui/context-menu.ts";
 import { startMoneyInputs } from "../ui/money-input.ts";
 import { startBackNav } from "./back-nav.ts";
@@ -12,10 +13,17 @@ import { startSideMenu } from "./side-menu.ts";
 import { startTheme } from "./theme.ts";
 
 /**
- * Starts a page: the theme, the store's page events, the screen itself, then the shell around it. A part that
+ * Starts a page, once the store holds what was last saved: the theme, the store's page events, the screen itself,
+ * then the shell around it. A part that
  * fails is reported and does not stop the others.
  */
 export function startScreen(start: () => void): void {
+  const recovery = startSafeCopy();
+  if (recovery) void recovery.then(() => runSteps(start));
+  else runSteps(start);
+}
+
+function runSteps(start: () => void): void {
   const { shell, asksPermissions = false } = PAGES[currentPage()];
   const steps: [wanted: boolean, step: () => void][] = [
     [true, startTheme],
