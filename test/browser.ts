@@ -101,6 +101,7 @@ export async function open(name: string, choice: OpenChoice = {}): Promise<OpenP
   opened.push({ context, errors });
   const answers = [...(choice.answers ?? [])];
   context.on("page", (page) => {
+    waitForStart(page);
     page.on("pageerror", (error) => errors.push(String(error.stack ?? error)));
     page.on("console", (message) => {
       if (message.type() === "error") errors.push(`${message.text()} ${message.location().url}`);
@@ -130,6 +131,22 @@ export async function open(name: string, choice: OpenChoice = {}): Promise<OpenP
     dialogs,
     errors,
     stored: (key) => page.evaluate((name) => JSON.parse(localStorage.getItem(name) ?? "null"), key),
+  };
+}
+
+/** The first page of a run looks into the safe copy before its screen starts. */
+function waitForStart(page: Page): void {
+  const [goto, reload] = [page.goto.bind(page), page.reload.bind(page)];
+  const started = () => page.locator("body:not([aria-busy])").waitFor({ state: "attached" });
+  page.goto = async (...to) => {
+    const response = await goto(...to);
+    await started();
+    return response;
+  };
+  page.reload = async (...how) => {
+    const response = await reload(...how);
+    await started();
+    return response;
   };
 }
 

@@ -19,8 +19,15 @@ import { startTheme } from "./theme.ts";
  */
 export function startScreen(start: () => void): void {
   const recovery = startSafeCopy();
-  if (recovery) void recovery.then(() => runSteps(start));
-  else runSteps(start);
+  if (!recovery) {
+    runSteps(start);
+    return;
+  }
+  document.body.ariaBusy = "true";
+  void recovery.then(() => {
+    document.body.removeAttribute("aria-busy");
+    runSteps(start);
+  });
 }
 
 function runSteps(start: () => void): void {

@@ -12,8 +12,16 @@ declare const window: Window & { AppBackup: typeof AppBackup; PelmaroMedia: type
 
 useBrowser();
 
+/** All that is stored but for the marks of the safe copy. */
 const storeOf = (page: Page) =>
-  page.evaluate(() => Object.fromEntries(Object.entries(localStorage).sort()) as Record<string, string>);
+  page.evaluate(
+    () =>
+      Object.fromEntries(
+        Object.entries(localStorage)
+          .filter(([key]) => !/^pelmaro_(saved|step)$/.test(key))
+          .sort(),
+      ) as Record<string, string>,
+  );
 
 async function restoreFile(page: Page, file: Parameters<Page["setInputFiles"]>[1]): Promise<void> {
   await page.evaluate(() => window.AppBackup.importPick());
@@ -34,7 +42,10 @@ test("after a logout the saved backup brings back every record, and their pictur
   const path = /Download\/Pelmaro\/Backups\/pelmaro-backup-[\d-]+\.json/.exec(dialogs.pop() ?? "")?.[0] ?? "";
   const file = join(phoneFolder(), path.replace("Download/", ""));
 
-  await page.evaluate(() => localStorage.clear());
+  await page.evaluate(() => {
+    localStorage.clear();
+    indexedDB.deleteDatabase("pelmaro_safe_v1");
+  });
   await page.goto(page.url());
   // an empty store has met no version of the application yet
   await page.waitForURL(/_cb=/);

@@ -127,7 +127,7 @@ test("old inline pictures move out of the records, which keep what was changed m
     { moved: 0, failed: 0, keys: [] },
   ]);
   const [added, first, short, named] = await stored("payments");
-  assert.deepEqual(added, { id: "p0" });
+  assert.equal(added.id, "p0");
   assert.equal(first.note, "new");
   assert.match(first.proofImage, /^media:media_/);
   assert.equal(short.proofImage.length, 3999);

@@ -89,7 +89,10 @@ test("a logout keeps the device's own keys and drops a write that still waits", 
   await asked;
   await page.waitForTimeout(100);
   assert.equal(dialogs.length, 2);
-  const kept = await page.evaluate(() => [Object.keys(localStorage), Object.keys(sessionStorage)]);
+  const kept = await page.evaluate(() => [
+    Object.keys(localStorage).filter((key) => !/^pelmaro_(saved|step)$/.test(key)),
+    Object.keys(sessionStorage),
+  ]);
   assert.deepEqual(
     kept.map((keys) => keys.sort()),
     [

@@ -8,7 +8,8 @@ test("the contact page goes back to where the user came from, or else home", asy
   const { page, context } = await open("about");
   await page.locator("#menuButton").click();
   await page.getByRole("link", { name: "تماس با ما" }).click();
-  assert.match((await page.locator("[data-support=phone]").getAttribute("href")) ?? "", /^tel:\d+$/);
+  const phone = page.locator("[data-support=phone][href]");
+  assert.match((await phone.getAttribute("href")) ?? "", /^tel:\d+$/);
   await page.getByText("بازگشت به صفحه قبل").click();
   await page.waitForURL(/about\.html$/);
 
