@@ -1,7 +1,7 @@
 import { published } from "../common/publish.ts";
 import { AppDB } from "../core/db.ts";
-import { replacePage } from "./links.ts";
 import { replaceStore } from "../core/whole-store.ts";
+import { replacePage } from "./links.ts";
 
 /** What belongs to the device and not to the account: the look, the local accounts, the first-launch marks. */
 const KEPT_KEYS = [
