@@ -26,8 +26,8 @@ export interface AndroidShare {
   ): string;
   saveToDownloads(name: string, content: string, type: string, base64: boolean): string;
   readFromAppFolder(folder: AppFolder, name: string): string;
-  shareJsonFile(name: string, text: string): void;
-  shareBase64File(name: string, base64: string, type: string): void;
+  shareJsonFile(name: string, text: string): unknown;
+  shareBase64File(name: string, base64: string, type: string): unknown;
   printHtml(jobName: string, html: string): void;
 }
 

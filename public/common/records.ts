@@ -96,6 +96,8 @@ export interface Job {
   scheduledEnd?: string | null;
   endUnknown?: boolean;
   workerIds?: string[];
+  /** Older records name one worker at most. */
+  workerId?: string;
   workDays?: WorkDay[];
   completedAt?: string | null;
   kind?: "job" | "appointment";

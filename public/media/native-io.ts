@@ -75,14 +75,11 @@ function shareOnly(fileName: string, content: string, mime?: string, isBase64 = 
   const text = String(content ?? "");
   try {
     const bridge = androidShare();
-    if (isBase64) {
-      if (!bridge?.shareBase64File) return false;
-      bridge.shareBase64File(name, text, mime || "application/octet-stream");
-    } else {
-      if (!bridge?.shareJsonFile) return false;
-      bridge.shareJsonFile(name, text);
-    }
-    return true;
+    if (!(isBase64 ? bridge?.shareBase64File : bridge?.shareJsonFile)) return false;
+    const answer = isBase64
+      ? bridge?.shareBase64File?.(name, text, mime || "application/octet-stream")
+      : bridge?.shareJsonFile?.(name, text);
+    return !String(answer ?? "").startsWith("ERROR");
   } catch (error) {
     console.warn("[NativeIO] share failed", error);
     return false;

@@ -88,7 +88,8 @@ function drawnSheet(id: string, content: Content, byTap: boolean, { full }: Shee
   };
 }
 
-function drawOnChange(overlay: HTMLElement, draw: () => void): void {
+/** Has a form draw itself again by whatever is typed, ticked or pressed in it: a sheet does so, a form on a page may. */
+export function drawOnChange(overlay: HTMLElement, draw: () => void): void {
   const on = (event: string, counts: (target: Element) => boolean) =>
     overlay.addEventListener(event, ({ target }) => counts(target as Element) && draw());
   on("change", () => true);

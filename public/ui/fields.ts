@@ -225,8 +225,10 @@ export type DateSelects = readonly [year: string, month: string, day: string];
 
 export interface DateLook {
   ids?: DateSelects;
-  /** How many years around the date are offered. */
+  /** How many years are offered before and after the date and this year. */
   years?: readonly [before: number, after: number];
+  /** The last day that can be chosen, year-month-day. */
+  latest?: string;
   changed?(): void;
 }
 
@@ -245,23 +247,27 @@ export function dateField<S extends object>(
     <div class="date-selects" ${ref(draw)}></div></div>`;
 }
 
-function drawDate<S extends object>(
-  box: HTMLElement,
-  state: S,
-  key: KeyOf<S, Text>,
-  { ids: [yearId, monthId, dayId] = ["", "", ""], years: [before, after] = [5, 5], changed }: DateLook,
-): void {
+function drawDate<S extends object>(box: HTMLElement, state: S, key: KeyOf<S, Text>, look: DateLook): void {
+  const {
+    ids: [yearId, monthId, dayId] = ["", "", ""],
+    years: [before, after] = [5, 5],
+    latest,
+    changed,
+  } = look;
+  const last = latest ? isoToJalaliParts(latest) : null;
   const stored = isoToJalaliParts(state[key] as Text);
   const { jy, jm, jd } = Number.isFinite(stored.jd) ? stored : isoToJalaliParts();
-  const keep = (year: number, month: number, day: number) =>
-    Object.assign(state, {
-      [key]: jalaliPartsToIso(year, month, Math.min(day, jalaliMonthDays(year, month))),
-    });
+  const days = (year: number, month: number) =>
+    last && year === last.jy && month === last.jm ? last.jd : jalaliMonthDays(year, month);
+  const keep = (year: number, wanted: number, day: number) => {
+    const month = last && year === last.jy ? Math.min(wanted, last.jm) : wanted;
+    Object.assign(state, { [key]: jalaliPartsToIso(year, month, Math.min(day, days(year, month))) });
+  };
   keep(jy, jm, jd);
   const choose = (part: "year" | "month" | "day") => (event: Event) => {
     const chosen = { year: jy, month: jm, day: jd, [part]: Number(typedIn(event)) };
     keep(chosen.year, chosen.month, chosen.day);
-    drawDate(box, state, key, { ids: [yearId, monthId, dayId], years: [before, after], changed });
+    drawDate(box, state, key, look);
     changed?.();
   };
   const select = (
@@ -280,11 +286,14 @@ function drawDate<S extends object>(
       )}
     </select>`;
   const count = (length: number, first = 1) => Array.from({ length }, (_, i) => first + i);
+  const now = isoToJalaliParts().jy;
+  const [from, to] = [Math.min(jy, now) - before, Math.max(jy, now) + after];
+  const years = count((last ? Math.min(to, last.jy) : to) - from + 1, from);
   render(
     [
-      select(dayId, "روز", "day", jd, count(jalaliMonthDays(jy, jm))),
+      select(dayId, "روز", "day", jd, count(days(jy, jm))),
       select(monthId, "ماه", "month", jm, count(12)),
-      select(yearId, "سال", "year", jy, count(before + after + 1, jy - before)),
+      select(yearId, "سال", "year", jy, years),
     ],
     box,
   );

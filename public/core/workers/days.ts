@@ -42,12 +42,6 @@ export const totalHours = (ranges: readonly TimeRange[]): number =>
 
 // jobs of a day
 
-export interface JobLink {
-  jobMode: "none" | "single" | "today";
-  jobIds: string[];
-  jobTitle: string;
-}
-
 const isWaiting = ({ status }: Job) => !status || ["todo", "new", "inprogress"].includes(status);
 
 /** The jobs that a day may belong to: those waiting or in progress, those finished that day, and its own. */

@@ -30,6 +30,14 @@ export function syncSelfWorkerFromProfile(): boolean {
   });
 }
 
+/** Lists the user as a worker, first of all. False when they are listed already, or the store refused. */
+export function addSelfWorker(): boolean {
+  const workers = orderedWorkers();
+  if (workers.some(isSelfWorker)) return false;
+  const own: Worker = { id: SELF_WORKER_ID, name: "", payType: "custom", wage: 0, note: SELF_NOTE };
+  return saveWorkers([{ ...withProfile(own), createdAt: new Date().toISOString() }, ...workers]);
+}
+
 function withProfile({ selfProfile: _, ...worker }: Worker): Worker {
   const profile = AppDB.get("myProfile") ?? {};
   const phones = [profile, worker].map(phonesOf).find((list) => list.length) ?? [];

@@ -1,3 +1,4 @@
+import { latinDigits } from "../../common/money.ts";
 import type { Worker } from "../../common/records.ts";
 import { AppDB } from "../db.ts";
 import { ALL_WORKER_KEYS } from "../trash/entries.ts";
@@ -20,9 +21,21 @@ export const saveWorkers = (workers: Worker[]): boolean =>
     workers.map((worker, sortOrder) => ({ ...worker, sortOrder })),
   );
 
+/** Changes a stored worker; false without one, or when the store refuses. */
+export function changeWorker(id: string, change: Partial<Worker>): boolean {
+  const workers = loadWorkersList();
+  const stored = workers.find((worker) => worker.id === id);
+  const changed = (worker: Worker) => (worker === stored ? { ...worker, ...change } : worker);
+  return !!stored && AppDB.setSync("workers", workers.map(changed));
+}
+
 export const workerNames = (): Map<string, string> =>
   new Map(loadWorkersList().map(({ id, name }) => [String(id), name]));
 
 /** Whether the phone holds days or pay of a worker, which nobody else could give back. */
 export const hasRecords = (id: string): boolean =>
   ALL_WORKER_KEYS.some((prefix) => !["[]", "{}", "", null].includes(storedText(prefix + id)));
+
+/** Typed phones as they are stored: digits and a plus sign. */
+export const dialled = (phones: readonly string[]): string[] =>
+  phones.map((phone) => latinDigits(phone).replace(/[^0-9+]/g, "")).filter(Boolean);

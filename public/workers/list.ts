@@ -1,0 +1,176 @@
+import { html, nothing, render, type TemplateResult } from "lit-html";
+import { faDigits } from "../common/money.ts";
+import { pictureAddress } from "../common/picture-address.ts";
+import { publish } from "../common/publish.ts";
+import type { Worker } from "../common/records.ts";
+import { listBalance, matchesWorker } from "../core/workers/list.ts";
+import { addSelfWorker, isSelfWorker, phonesOf, syncSelfWorkerFromProfile } from "../core/workers/self.ts";
+import { orderedWorkers, saveWorkers } from "../core/workers/store.ts";
+import { payTerms } from "../core/workers/terms.ts";
+import { callNumber } from "../shell/links.ts";
+import { openPage } from "../shell/pages.ts";
+import { hideContextMenu, placeContextMenu } from "../ui/context-menu.ts";
+import { byId } from "../ui/dom.ts";
+import { onLongPress } from "../ui/long-press.ts";
+
+/** The list of all workers, its long-press menu, and putting them into another order. */
+
+/** The order being made; null while the list just lists. */
+let reordered: Worker[] | null = null;
+
+const search = () => byId<HTMLInputElement>("workerSearch");
+
+export function startList(): void {
+  search().oninput = draw;
+  onLongPress(byId("workerList"), "[data-key]", (row, x, y) => openContextMenu(row.dataset.key!, x, y), {
+    after: 480,
+  });
+  draw();
+  publish("render", draw);
+}
+
+let loaded: Promise<typeof import("./sheets.ts")> | undefined;
+
+/** The form and the trash arrive once the list stands. */
+export function loadSheets() {
+  loaded ??= import("./sheets.ts").then((sheets) => {
+    sheets.onWorkerSaved(draw);
+    return sheets;
+  });
+  return loaded;
+}
+
+export function draw(): void {
+  if (!reordered) syncSelfWorkerFromProfile();
+  const workers = reordered ?? orderedWorkers();
+  const termsOf = payTerms();
+  const balances = new Map(workers.map((worker) => [worker, listBalance(worker, termsOf(worker))]));
+  const owed = [...balances.values()].reduce((sum, balance) => sum + Math.max(0, balance), 0);
+  render(
+    [
+      html`<div class="card figure"><b>${faDigits(workers.length)}</b><small>تعداد نیرو</small></div>`,
+      html`<div class="card figure"><b class="amount">${faDigits(owed)}</b><small>جمع مانده حقوق</small></div>`,
+    ],
+    byId("workerSummary"),
+  );
+  search().disabled = !!reordered;
+  const shown = reordered ?? workers.filter((worker) => matchesWorker(worker, search().value));
+  const empty = workers.length ? "نتیجهای پیدا نشد" : "هنوز نیرویی ثبت نشده";
+  render(
+    shown.length
+      ? shown.map((worker, i) => card(worker, balances.get(worker)!, i))
+      : html`<p class="empty">${empty}</p>`,
+    byId("workerList"),
+  );
+  render(reordered ? reorderButtons() : buttons(workers.find(isSelfWorker)), byId("bottomButtons"));
+}
+
+const buttons = (own: Worker | undefined): TemplateResult => html`
+  <button id="newWorker" class="btn-primary" type="button"
+    @click=${async () => (await loadSheets()).openWorkerForm()}>نیروی جدید</button>
+  <button id="addSelf" class="btn-accent" type="button"
+    @click=${() => (own ? openProfile(own.id) : addMyself())}>${own ? "پروفایل من (نیرو)" : "افزودن خودم"}</button>
+  <a class="btn-neutral" href="app.html">بازگشت</a>`;
+
+function addMyself(): void {
+  const added = addSelfWorker();
+  draw();
+  if (!added) return;
+  alert(
+    "شما به لیست نیروها اضافه شدید.\nعکس و مشخصات با پروفایل اصلی اپ یکی است و با تغییر آنجا بهروز میشود.",
+  );
+}
+
+const openProfile = (id: string): void => openPage("worker_view", { id });
+
+// cards
+
+function card(worker: Worker, balance: number, position: number): TemplateResult {
+  const { id, name, role } = worker;
+  const [phone] = phonesOf(worker);
+  const picture = pictureAddress(worker.photo);
+  return html`<div class="list-card worker-card" data-key=${id} role="button" tabindex="0"
+      @click=${() => !reordered && openProfile(id)}>
+    <span class="avatar">${picture ? html`<img src=${picture} alt="" loading="lazy" decoding="async">` : "👤"}</span>
+    <span class="who"><b>${name || "—"}${isSelfWorker(worker) ? " (خودم)" : ""}</b>
+      <small>${role || "بدون سمت"}${phone ? html` · <bdi dir="ltr">${phone}</bdi>` : nothing} ${standing(balance)}</small></span>
+    ${reordered ? arrows(position) : html`<span class="chevron">‹</span>`}
+  </div>`;
+}
+
+function standing(balance: number): unknown {
+  if (!Math.round(balance)) return "· تسویه";
+  const [label, tone] = balance > 0 ? ["باید پرداخت شود", "debt"] : ["اضافه پرداخت", "credit"];
+  return html`<span class="amount ${tone}">· ${label} ${faDigits(Math.abs(balance))}</span>`;
+}
+
+// the menu
+
+function openContextMenu(id: string, x: number, y: number): void {
+  const worker = orderedWorkers().find((one) => String(one.id) === id);
+  if (reordered || !worker) return;
+  const menu = byId("contextMenu");
+  const action = (label: string, run: () => unknown, cls = "") => html`
+    <button type="button" class=${cls} @click=${() => {
+      hideContextMenu();
+      void run();
+    }}>${label}</button>`;
+  render(
+    [
+      action("پروفایل", () => openProfile(id)),
+      action("ویرایش", async () => (await loadSheets()).openWorkerForm(worker)),
+      action("تماس", () => call(worker)),
+      action("جابجایی", startReorder),
+      action("حذف", () => deleteWorker(worker), "danger"),
+    ],
+    menu,
+  );
+  placeContextMenu(menu, x, y);
+}
+
+function call(worker: Worker): void {
+  const [phone] = phonesOf(worker);
+  if (phone) callNumber(phone);
+  else alert("شمارهای ثبت نشده");
+}
+
+async function deleteWorker(worker: Worker): Promise<void> {
+  if ((await loadSheets()).deleteWorker(worker)) draw();
+}
+
+// another order
+
+function startReorder(): void {
+  reordered = orderedWorkers();
+  draw();
+}
+
+function arrows(position: number): TemplateResult {
+  const arrow = (sign: string, title: string, step: number) => html`
+    <button class="icon-btn" type="button" title=${title} aria-label=${title}
+      ?disabled=${!reordered?.[position + step]} @click=${() => move(position, step)}>${sign}</button>`;
+  return html`${arrow("↑", "بالا", -1)}${arrow("↓", "پایین", 1)}`;
+}
+
+function move(position: number, step: number): void {
+  const [moved, other] = [reordered![position]!, reordered![position + step]];
+  if (!other) return;
+  reordered = reordered!.map((one) => (one === moved ? other : one === other ? moved : one));
+  draw();
+}
+
+const reorderButtons = (): TemplateResult => html`
+  <button class="btn-primary" type="button" @click=${saveOrder}>ذخیره</button>
+  <button class="btn-neutral" type="button" @click=${endReorder}>کنسل</button>`;
+
+function saveOrder(): void {
+  const order = reordered!.map(({ id }) => id);
+  // as they are stored now: another page may have changed some
+  const workers = orderedWorkers().sort((a, b) => order.indexOf(a.id) - order.indexOf(b.id));
+  if (saveWorkers(workers)) endReorder();
+}
+
+function endReorder(): void {
+  reordered = null;
+  draw();
+}

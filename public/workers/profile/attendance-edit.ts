@@ -1,0 +1,158 @@
+import { html, nothing } from "lit-html";
+import { idText } from "../../common/ids.ts";
+import { amountOf, faDigits } from "../../common/money.ts";
+import type { AttendanceRecord, Job } from "../../common/records.ts";
+import { AppDB } from "../../core/db.ts";
+import { tenths } from "../../core/workers/attendance.ts";
+import {
+  getExistingJobFixed,
+  jobsPlannedOn,
+  sameDayOf,
+  storeDay,
+  totalHours,
+} from "../../core/workers/days.ts";
+import { jobsOfDay } from "../../core/workers/mirror.ts";
+import { workSettings } from "../../core/workers/work-settings.ts";
+import { cancelButton, formSheet } from "../../ui/drawn-sheet.ts";
+import { moneyField, selectField, tickField } from "../../ui/fields.ts";
+import {
+  ALL_JOBS,
+  type DayDraft,
+  dayField,
+  draftHours,
+  hoursFields,
+  isFuture,
+  jobField,
+  linkTo,
+  offeredJobs,
+  readHours,
+} from "./day-fields.ts";
+import { page, workedDays, worker } from "./page.ts";
+
+/** Changing a worked day, its hours, its job and its pay. */
+
+interface Draft extends DayDraft {
+  /** The day is paid by a fixed amount for its job. */
+  fixed: boolean;
+  fixedAmount: number;
+  /** The amount of this day, for a worker on variable pay. */
+  amount: number;
+}
+
+let edited: AttendanceRecord;
+let draft: Draft;
+
+export function openEditAtt(day: AttendanceRecord): void {
+  edited = day;
+  const amount = amountOf(day.amount);
+  const fixed = !!day.fixedForJob && amount > 0;
+  draft = {
+    date: day.date,
+    ...draftHours(day),
+    job: day.jobMode === "today" ? ALL_JOBS : (jobsOfDay(day)[0] ?? ""),
+    otAmount: amountOf(day.otAmount),
+    fixed,
+    fixedAmount: fixed ? amount : 0,
+    amount: fixed ? 0 : amount,
+  };
+  sheet.open();
+}
+
+const KINDS = { daily: "روزانه", hourly: "ساعتی", fixed: "مبلغ ثابت" };
+
+/** How the day is paid, as one choice: it follows the hours and the tick, and they follow it. */
+const kind = {
+  get value(): string {
+    return draft.mode === "time" ? "hourly" : draft.fixed ? "fixed" : "daily";
+  },
+  set value(chosen) {
+    draft.mode = chosen === "hourly" ? "time" : "day";
+    if (chosen !== "hourly") draft.fixed = chosen === "fixed";
+  },
+};
+
+const ownJobs = (): string[] => jobsOfDay(edited);
+
+const sheet = formSheet("editAttendance", () => ({
+  title: "ویرایش حضور",
+  body: html`
+    ${dayField("تاریخ (شمسی)", draft)}
+    ${hoursFields(draft, hints())}
+    ${selectField("نوع حضور", kind, "value", KINDS)}
+    ${moneyField("مبلغ اضافهکار این روز (دلخواه)", draft, "otAmount", { placeholder: "اختیاری" })}
+    ${jobField("مرتبط با کار (اختیاری)", draft, offeredJobs(draft, ownJobs()), "همه کارهای این تاریخ", fixedNote())}
+    ${tickField("مبلغ ثابت برای این کار", draft, "fixed")}
+    ${
+      draft.fixed
+        ? moneyField(null, draft, "fixedAmount", {
+            placeholder: "مبلغ ثابت کار",
+            hint: "اگر تیک بزنید این حضور با مبلغ ثابت کار محاسبه میشود.",
+          })
+        : worker().payType === "custom"
+          ? moneyField("مبلغ این حضور (حقوق متغیر)", draft, "amount", { placeholder: "مبلغ روز" })
+          : nothing
+    }`,
+  actions: html`<button class="btn-primary" type="button" @click=${saveEditAtt}>ذخیره</button> ${cancelButton()}`,
+}));
+
+function hints() {
+  const { standardDayHours } = workSettings();
+  return {
+    day:
+      draft.dayType === "half"
+        ? `نصف روز = ${tenths(standardDayHours / 2)} ساعت از استاندارد روزانه (${standardDayHours} ساعت).`
+        : `روز کامل = ${standardDayHours} ساعت استاندارد روزانه.`,
+    time: `جمع ساعت: ${totalHours(draft.ranges)} ساعت (استاندارد روزانه ${standardDayHours}).`,
+  };
+}
+
+function fixedNote(): unknown {
+  const [job] = linkedJobs();
+  const held = draft.job !== ALL_JOBS && job ? getExistingJobFixed(worker().id, job) : 0;
+  return held
+    ? html`این کار از قبل مبلغ ثابت <b>${faDigits(held)} تومان</b> دارد. با تیک زدن میتوانید مبلغ را تغییر دهید.`
+    : nothing;
+}
+
+function linkedJobs(): Job[] {
+  const jobs = AppDB.list("jobs");
+  if (draft.job !== ALL_JOBS) return jobs.filter(({ id }) => idText(id) === draft.job);
+  // left as it was, the day keeps the jobs that it had
+  const same = edited.jobMode === "today" && edited.date === draft.date;
+  return same ? jobs.filter(({ id }) => ownJobs().includes(idText(id))) : jobsPlannedOn(jobs, draft.date);
+}
+
+function saveEditAtt(): void {
+  if (isFuture(draft, "تاریخ حضور نمیتواند در آینده باشد.")) return;
+  const hours = readHours(draft);
+  if (!hours) return;
+  const jobs = linkedJobs();
+  if (draft.fixed && !draft.fixedAmount) {
+    alert("مبلغ ثابت کار را وارد کنید یا تیک را بردارید.");
+    return;
+  }
+  if (draft.fixed && !jobs.length) {
+    alert("برای مبلغ ثابت، یک کار را انتخاب کنید.");
+    return;
+  }
+  const custom = worker().payType === "custom";
+  const held = draft.fixed || custom || !jobs[0] ? 0 : getExistingJobFixed(worker().id, jobs[0]);
+  const fixedPay = draft.fixed ? draft.fixedAmount : held;
+  const day: AttendanceRecord = {
+    ...edited,
+    date: draft.date,
+    ...hours,
+    amount: fixedPay || (custom ? draft.amount : 0),
+    fixedForJob: fixedPay > 0,
+    otAmount: draft.otAmount,
+    ...linkTo(draft, jobs, "کارهای این تاریخ"),
+  };
+  const days = workedDays();
+  if (sameDayOf(days, day) && !sameDayOf(days, edited)) {
+    alert("حضور این روز قبلاً ثبت شده است؛ همان را ویرایش کنید.");
+    return;
+  }
+  if (!storeDay(worker().id, day, edited, draft.fixed ? draft.fixedAmount : 0)) return;
+  sheet.close();
+  page.redraw();
+}

@@ -1,0 +1,202 @@
+import { html, nothing, render, type TemplateResult } from "lit-html";
+import { idText } from "../../common/ids.ts";
+import { todayLocal } from "../../common/jalali.ts";
+import { amountOf, faDigits } from "../../common/money.ts";
+import type { AttendanceRecord, Job } from "../../common/records.ts";
+import { AppDB } from "../../core/db.ts";
+import { hoursBetween } from "../../core/workers/attendance.ts";
+import {
+  getExistingJobFixed,
+  jobsPlannedOn,
+  removeJobFixed,
+  sameDayOf,
+  storeDay,
+  totalHours,
+} from "../../core/workers/days.ts";
+import { workSettings } from "../../core/workers/work-settings.ts";
+import { drawOnChange } from "../../ui/drawn-sheet.ts";
+import { moneyField, tickField } from "../../ui/fields.ts";
+import {
+  ALL_JOBS,
+  type DayDraft,
+  dayField,
+  hoursFields,
+  isFuture,
+  jobField,
+  linkTo,
+  offeredJobs,
+  readHours,
+  WHOLE_DAY,
+} from "./day-fields.ts";
+import { page, workedDays, worker } from "./page.ts";
+
+/** The form that records a worked day. What it holds stays while the page is open, and outlives a redraw. */
+
+interface Draft extends DayDraft {
+  /** The amount of this day, for a worker on variable pay. */
+  amount: number;
+  /** The job gets a fixed amount, a first or another one. */
+  fixed: boolean;
+  fixedAmount: number;
+  /** The job that the two were chosen for. */
+  fixedOf: string;
+}
+
+const draft: Draft = {
+  date: todayLocal(),
+  mode: "day",
+  dayType: "full",
+  ranges: [{ ...WHOLE_DAY }],
+  job: "",
+  otAmount: 0,
+  amount: 0,
+  fixed: false,
+  fixedAmount: 0,
+  fixedOf: "",
+};
+
+let root: HTMLElement;
+
+export function startAttendanceForm(box: HTMLElement): void {
+  root = box;
+  draft.amount = amountOf(worker().wage);
+  drawOnChange(root, drawAttendanceForm);
+}
+
+export function drawAttendanceForm(): void {
+  const jobs = offeredJobs(draft);
+  const found = jobs.length
+    ? `${jobs.length} کار مرتبط با این تاریخ/نیرو پیدا شد — انتخاب اختیاری است.`
+    : "برای این تاریخ کاری در حال انجام، در انتظار انجام یا تازه تمامشده پیدا نشد؛ میتوانید کار را خالی بگذارید.";
+  render(
+    html`
+      ${dayField("تاریخ حضور (شمسی)", draft)}
+      ${hoursFields(draft, { day: dayHint(), time: timeHint() })}
+      ${moneyField(html`مبلغ اضافهکار این روز <small>(دلخواه — اختیاری)</small>`, draft, "otAmount", {
+        placeholder: "خالی = فقط محاسبه خودکار از ساعت",
+        hint: "علاوه بر اضافهکار خودکار (از روی ساعت نسبت به تنظیمات)، میتوانید مبلغ دلخواه هم ثبت کنید.",
+      })}
+      ${jobField(html`مرتبط با کار <small>(اختیاری)</small>`, draft, jobs, "همه کارهای امروز / این تاریخ", found)}
+      ${payFields(jobs)}
+      <button id="addAttendance" class="btn-primary wide" type="button" @click=${addAttendance}>ثبت حضور</button>`,
+    root,
+  );
+}
+
+function dayHint(): string {
+  const { standardDayHours } = workSettings();
+  const [range = WHOLE_DAY] = draft.ranges;
+  const hours = hoursBetween(range.from, range.to);
+  if (worker().payType === "hourly") return `حقوق ساعتی: بر اساس ${hours} ساعت محاسبه میشود.`;
+  if (draft.dayType === "half")
+    return "نصف روز — پایه حقوق نصف روز. اگر ساعت از نصف استاندارد بیشتر شود، اضافهکار خودکار محاسبه میشود.";
+  const short = hours <= 5 ? ` (الان ${hours} ساعت)` : "";
+  return `روز کامل — پایه یک روز. ساعت استاندارد روزانه: ${standardDayHours} ساعت. مازاد بهعنوان اضافهکار خودکار حساب میشود.${short}`;
+}
+
+const timeHint = (): string =>
+  `جمع ساعت این روز: ${totalHours(draft.ranges)} ساعت (استاندارد روزانه ${workSettings().standardDayHours}). محاسبه فقط ساعتی است؛ کامل/نصف اعمال نمیشود. چند بازه مجاز است.`;
+
+// the job, and what is paid for it
+
+/** Of all jobs of the date those planned for it; without any, those that begin on it. */
+function jobsOfDate(jobs: readonly Job[]): Job[] {
+  const planned = jobsPlannedOn(jobs, draft.date);
+  const begins = ({ status, scheduledAt }: Job) => status !== "cancelled" && scheduledAt === draft.date;
+  return planned.length ? planned : AppDB.list("jobs").filter(begins);
+}
+
+function linkedJobs(jobs: readonly Job[]): Job[] {
+  if (draft.job === ALL_JOBS) return jobsOfDate(jobs);
+  return jobs.filter(({ id }) => idText(id) === draft.job);
+}
+
+/** What the worker already gets for the whole job, where the day belongs to just one. */
+const fixedNow = (linked: readonly Job[]): number =>
+  linked.length === 1 ? getExistingJobFixed(worker().id, linked[0]!) : 0;
+
+function payFields(jobs: readonly Job[]): unknown {
+  const linked = linkedJobs(jobs);
+  const own = worker().payType === "custom" && !draft.fixed && !fixedNow(linked);
+  const amount = own
+    ? moneyField("مبلغ این حضور (حقوق متغیر)", draft, "amount", { placeholder: "مبلغ روز" })
+    : nothing;
+  return html`${linked.length ? fixedPayBox(linked) : nothing}${amount}`;
+}
+
+function fixedPayBox(linked: readonly Job[]): TemplateResult {
+  const held = fixedNow(linked);
+  const chosen = linked.map(({ id }) => id).join();
+  // another job is another question; who is paid by the job is asked at once
+  if (draft.fixedOf !== chosen)
+    Object.assign(draft, {
+      fixedOf: chosen,
+      fixed: !held && worker().payType === "per_job",
+      fixedAmount: 0,
+    });
+  if (!held) {
+    return html`<div class="card fixed-pay">
+      ${tickField("مبلغ ثابت برای این کار (یکبار)", draft, "fixed")}
+      ${
+        draft.fixed
+          ? moneyField(null, draft, "fixedAmount", {
+              placeholder: "مبلغ را وارد کنید",
+              hint: "این مبلغ فقط یکبار برای همین کار ثبت میشود؛ روزهای بعد همان کار مبلغ جدید اضافه نمیکنند.",
+            })
+          : nothing
+      }</div>`;
+  }
+  return html`<div class="card fixed-pay">
+    <p>این کار برای این نیرو مبلغ ثابت <b>${faDigits(held)} تومان</b> دارد. ثبت روز جدید بهصورت پیشفرض همان ثابت را حساب میکند.</p>
+    ${tickField("تغییر مبلغ ثابت این کار", draft, "fixed")}
+    ${
+      draft.fixed
+        ? moneyField(null, draft, "fixedAmount", {
+            placeholder: "مبلغ ثابت جدید",
+            hint: "مبلغ جدید جایگزین ثابت قبلی میشود.",
+          })
+        : nothing
+    }
+    <button class="btn-danger wide" type="button" @click=${() => removeFixed(linked[0]!, held)}>مبلغ ثابت حذف شود (برگشت به روزمزد/ساعتی)</button>
+  </div>`;
+}
+
+function removeFixed(job: Job, amount: number): void {
+  const question = `مبلغ ثابت ${faDigits(amount)} تومان حذف شود و روزهای این کار به روزمزد/ساعتی برگردند؟`;
+  if (!confirm(question) || !removeJobFixed(worker().id, job.id)) return;
+  draft.fixed = false;
+  page.redraw();
+  alert("مبلغ ثابت حذف شد. روزهای این کار از این به بعد با مدل عادی حساب میشوند.");
+}
+
+// recording
+
+function addAttendance(): void {
+  if (isFuture(draft, "ثبت روز آینده مجاز نیست.", ") میتوانید حضور ثبت کنید.")) return;
+  const hours = readHours(draft);
+  if (!hours) return;
+  const linked = linkedJobs(offeredJobs(draft));
+  const held = fixedNow(linked);
+  const asked = draft.fixed && linked.length ? draft.fixedAmount : 0;
+  if (draft.fixed && linked.length && !asked) {
+    alert(held ? "مبلغ ثابت جدید را وارد کنید." : "مبلغ ثابت کار را وارد کنید یا تیک را بردارید.");
+    return;
+  }
+  const fixedPay = asked || held;
+  const own = worker().payType === "custom" ? draft.amount : 0;
+  const day: AttendanceRecord = {
+    id: `a_${Date.now()}`,
+    date: draft.date,
+    ...hours,
+    amount: fixedPay || own,
+    fixedForJob: fixedPay > 0,
+    otAmount: draft.otAmount,
+    ...linkTo(draft, linked, "کارهای امروز"),
+  };
+  const same = sameDayOf(workedDays(), day);
+  if (same && !confirm("حضور این روز قبلاً ثبت شده است. مورد جدید جای آن را بگیرد؟")) return;
+  // the record stays the same one, whichever screen made it
+  if (!storeDay(worker().id, same ? { ...same, ...day, id: same.id } : day, same, asked)) return;
+  Object.assign(draft, { mode: "day", dayType: "full", job: "", otAmount: 0, fixed: false, fixedOf: "" });
+  page.redraw();
+}

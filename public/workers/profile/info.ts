@@ -1,0 +1,53 @@
+import { html, render } from "lit-html";
+import { amountOf, faDigits } from "../../common/money.ts";
+import type { Worker } from "../../common/records.ts";
+import { PAY_TYPES } from "../../core/workers/pay-types.ts";
+import { phonesOf } from "../../core/workers/self.ts";
+import { changeWorker, dialled } from "../../core/workers/store.ts";
+import { openPage } from "../../shell/pages.ts";
+import { drawOnChange } from "../../ui/drawn-sheet.ts";
+import { phonesField } from "../../ui/fields.ts";
+import { deleteWorker } from "../remove.ts";
+import { page, worker } from "./page.ts";
+
+/** The worker's details, the phones among them, and the way to delete the worker. */
+
+let root: HTMLElement;
+/** The phones as they are being typed; null where they stand as stored. */
+let typed: string[] | null = null;
+
+export function startInfo(box: HTMLElement): void {
+  root = box;
+  drawOnChange(root, drawInfo);
+}
+
+export function drawInfo(): void {
+  const { payType = "daily", wage, note } = worker();
+  const phones = phonesOf(worker());
+  typed ??= [...phones];
+  render(
+    html`<div class="card">
+        <p>حقوق: <b>${faDigits(amountOf(wage))}</b> (${PAY_TYPES[payType]?.short ?? payType})</p>
+        <p>تلفن: ${phones.length ? html`<bdi dir="ltr">${phones.join(" · ")}</bdi>` : "—"}</p>
+        <p class="lines">توضیح: ${note || "—"}</p></div>
+      <div class="card">${phonesField("شمارههای تماس", typed, "09xxxxxxxxx")}
+        <button class="btn-primary wide" type="button" @click=${savePhones}>ذخیره شمارهها</button></div>
+      <div class="buttons">
+        <a class="btn-neutral" href="workers.html">بازگشت به لیست</a>
+        <button class="btn-danger" type="button" @click=${delWorker}>حذف نیرو</button></div>`,
+    root,
+  );
+}
+
+function savePhones(): void {
+  const phones = dialled(typed ?? []);
+  if (!changeWorker(worker().id, { phones, phone: phones[0] ?? "" })) return;
+  typed = null;
+  page.redraw();
+  alert("شمارهها ذخیره شد");
+}
+
+function delWorker(): void {
+  const stored: Worker = worker();
+  if (deleteWorker(stored)) openPage("workers");
+}

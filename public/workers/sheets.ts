@@ -1,0 +1,2 @@
+export { deleteWorker } from "./remove.ts";
+export { onWorkerSaved, openWorkerForm } from "./worker-form.ts";

@@ -1,0 +1,118 @@
+import { html, nothing } from "lit-html";
+import { amountOf } from "../common/money.ts";
+import type { Worker } from "../common/records.ts";
+import { PAY_TYPES } from "../core/workers/pay-types.ts";
+import { phonesOf } from "../core/workers/self.ts";
+import { dialled, orderedWorkers, saveWorkers } from "../core/workers/store.ts";
+import { type PersonPhotoLook, personPhotoField } from "../media/person-photo.ts";
+import { coverScale } from "../media/transform/placement.ts";
+import { cancelButton, formSheet } from "../ui/drawn-sheet.ts";
+import { field, moneyField, phonesField, selectField } from "../ui/fields.ts";
+
+/** The form of a worker, new or known. */
+
+let edited: Worker | undefined;
+let draft = draftOf();
+let saved = () => {};
+
+function draftOf(worker?: Worker) {
+  return {
+    name: worker?.name ?? "",
+    phones: worker ? [...phonesOf(worker)] : [],
+    role: worker?.role ?? "",
+    payType: worker?.payType || "daily",
+    wage: amountOf(worker?.wage),
+    note: worker?.note ?? "",
+    photo: worker?.photo ?? null,
+  };
+}
+
+export const onWorkerSaved = (then: () => void): void => void (saved = then);
+
+export function openWorkerForm(worker?: Worker): void {
+  edited = worker;
+  draft = draftOf(worker);
+  sheet.open();
+}
+
+const photoLook = (): PersonPhotoLook => ({
+  sign: "👷",
+  pick: [draft.photo ? "↻ تغییر" : "＋ افزودن"],
+  full: { id: "workerPhotoFullscreen", alt: "عکس نیرو" },
+  editor: {
+    id: "workerPhotoEditor",
+    title: "ویرایش عکس نیرو",
+    note: "یک انگشت: جابهجایی · دو انگشت: زوم و چرخش",
+    hint: "عکس داخل دایره ذخیره میشود و نسبت تصویر حفظ خواهد شد.",
+    nameless: "worker.jpg",
+    round: true,
+    scales(photo, stage) {
+      const cover = coverScale(photo, stage);
+      return { start: cover, min: 0.55 * cover };
+    },
+  },
+});
+
+const PAY_LABELS = Object.fromEntries(Object.entries(PAY_TYPES).map(([type, { label }]) => [type, label]));
+
+/** What the amount means, where that needs saying. */
+const WAGE_HINTS: Partial<Record<string, { hint: string; placeholder: string }>> = {
+  custom: {
+    hint: "برای نوع متغیر، مبلغ هر بار هنگام ثبت حضور وارد میشود. فیلد زیر اختیاری است (مبلغ پیشنهادی پیشفرض).",
+    placeholder: "مبلغ پیشنهادی پیشفرض (اختیاری)",
+  },
+  per_job: {
+    hint: "مبلغ ثابت برای هر کار: فقط یکبار برای همان کار حساب میشود، هرچند چند روز سر کار برود. مبلغ هر کار را هنگام اتصال به کار یا از جزئیات کار مشخص میکنید. فیلد زیر پیشفرض اختیاری است.",
+    placeholder: "مبلغ پیشفرض هر کار (اختیاری)",
+  },
+};
+
+const sheet = formSheet("workerForm", () => {
+  const { hint, placeholder = "مبلغ حقوق (تومان)" } = WAGE_HINTS[draft.payType] ?? {};
+  return {
+    title: edited ? "ویرایش نیرو" : "نیروی جدید",
+    body: html`
+      ${personPhotoField(draft, "photo", photoLook(), sheet.draw)}
+      ${field("نام", draft, "name", { placeholder: "نام و نام خانوادگی *" })}
+      ${phonesField("شماره تماس", draft.phones, "09...")}
+      ${field("سمت", draft, "role", { placeholder: "سمت / تخصص (مثلاً سیمکش)" })}
+      ${selectField("نوع حقوق", draft, "payType", PAY_LABELS, { hint: hint ?? nothing })}
+      ${moneyField("حقوق", draft, "wage", { placeholder })}
+      ${field("توضیحات", draft, "note", { lines: 2 })}`,
+    actions: html`<button class="btn-primary" type="button" @click=${saveWorker}>ذخیره</button> ${cancelButton()}`,
+  };
+});
+
+function saveWorker(): void {
+  const name = draft.name.trim();
+  if (!name) {
+    alert("نام الزامی است");
+    return;
+  }
+  const workers = orderedWorkers();
+  const stored = workers.find(({ id }) => id === edited?.id);
+  const phones = dialled(draft.phones);
+  const worker: Worker = {
+    ...(stored ?? edited),
+    id: edited?.id ?? newWorkerId(workers),
+    name,
+    phones,
+    phone: phones[0] ?? "",
+    role: draft.role.trim(),
+    payType: draft.payType as Worker["payType"],
+    wage: draft.wage,
+    note: draft.note.trim(),
+    photo: draft.photo || null,
+    createdAt: edited?.createdAt || new Date().toISOString(),
+  };
+  const changed = stored ? workers.map((one) => (one === stored ? worker : one)) : [...workers, worker];
+  if (!saveWorkers(changed)) return;
+  sheet.close();
+  saved();
+}
+
+function newWorkerId(workers: readonly Worker[]): string {
+  let time = Date.now();
+  while (workers.some(({ id }) => id === `wk_${time}`)) time++;
+  return `wk_${time}`;
+}

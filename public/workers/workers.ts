@@ -1,0 +1,11 @@
+import "../shell/app-mode.ts";
+import { startScreen } from "../shell/screen.ts";
+import { loadSheets, startList } from "./list.ts";
+
+startScreen(() => {
+  startList();
+  setTimeout(loadSheets, 100);
+  if (new URLSearchParams(location.search).get("action") === "new") {
+    void loadSheets().then((sheets) => sheets.openWorkerForm());
+  }
+});
