@@ -7,8 +7,7 @@ import { listBalance, matchesWorker } from "../core/workers/list.ts";
 import { addSelfWorker, isSelfWorker, phonesOf, syncSelfWorkerFromProfile } from "../core/workers/self.ts";
 import { orderedWorkers, saveWorkers } from "../core/workers/store.ts";
 import { payTerms } from "../core/workers/terms.ts";
-import { callNumber } from "../shell/links.ts";
-import { openPage } from "../shell/pages.ts";
+import { callNumber, openPage, pageAddress } from "../shell/links.ts";
 import { hideContextMenu, placeContextMenu } from "../ui/context-menu.ts";
 import { byId } from "../ui/dom.ts";
 import { onLongPress } from "../ui/long-press.ts";
@@ -70,7 +69,7 @@ const buttons = (own: Worker | undefined): TemplateResult => html`
     @click=${async () => (await loadSheets()).openWorkerForm()}>نیروی جدید</button>
   <button id="addSelf" class="btn-accent" type="button"
     @click=${() => (own ? openProfile(own.id) : addMyself())}>${own ? "پروفایل من (نیرو)" : "افزودن خودم"}</button>
-  <a class="btn-neutral" href="app.html">بازگشت</a>`;
+  <a class="btn-neutral" href=${pageAddress("app")}>بازگشت</a>`;
 
 function addMyself(): void {
   const added = addSelfWorker();

@@ -3,7 +3,7 @@ import { idText } from "../common/ids.ts";
 import { publish } from "../common/publish.ts";
 import { AppDB } from "../core/db.ts";
 import "../shell/app-mode.ts";
-import { openPage } from "../shell/pages.ts";
+import { openPage } from "../shell/links.ts";
 import { startScreen } from "../shell/screen.ts";
 import { byId } from "../ui/dom.ts";
 import { drawAttendanceForm, startAttendanceForm } from "./profile/attendance-form.ts";

@@ -4,7 +4,7 @@ import type { Worker } from "../../common/records.ts";
 import { PAY_TYPES } from "../../core/workers/pay-types.ts";
 import { phonesOf } from "../../core/workers/self.ts";
 import { changeWorker, dialled } from "../../core/workers/store.ts";
-import { openPage } from "../../shell/pages.ts";
+import { openPage, pageAddress } from "../../shell/links.ts";
 import { drawOnChange } from "../../ui/drawn-sheet.ts";
 import { phonesField } from "../../ui/fields.ts";
 import { deleteWorker } from "../remove.ts";
@@ -33,7 +33,7 @@ export function drawInfo(): void {
       <div class="card">${phonesField("شمارههای تماس", typed, "09xxxxxxxxx")}
         <button class="btn-primary wide" type="button" @click=${savePhones}>ذخیره شمارهها</button></div>
       <div class="buttons">
-        <a class="btn-neutral" href="workers.html">بازگشت به لیست</a>
+        <a class="btn-neutral" href=${pageAddress("workers")}>بازگشت به لیست</a>
         <button class="btn-danger" type="button" @click=${delWorker}>حذف نیرو</button></div>`,
     root,
   );
