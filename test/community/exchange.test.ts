@@ -207,7 +207,7 @@ test("an item is found by every form of its key", () => {
     ["کلید||نصب", "id||123456789", "الف||ب", "||ب", ""].map((key) => labelForItemKey(key)),
     ["کلید / نصب", "آیتم (12345678…)", "الف / ب", "ب", "—"],
   );
-  assert.deepEqual([canonicalItemKey("کلید||نصب"), canonicalItemKey("تک")], ["id||i1", "تک"]);
+  assert.deepEqual([canonicalItemKey("کلید||نصب"), canonicalItemKey("تک")], ["id||i1", "id||i_old_1"]);
 });
 
 test("only a real price is applied, to the item alone", () => {
