@@ -1,7 +1,7 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { type Recording, startRecording } from "../common/recorder.ts";
 import type { Gathered, MediaItem } from "../common/records.ts";
-import { adding, attachmentRows, sizeText } from "../media/attachments.ts";
+import { attachmentsField, gather, sizeText } from "../media/attachments.ts";
 import { chooseFile } from "../media/choose-file.ts";
 import { readMediaFile, takeInPicture } from "../media/img-utils.ts";
 import { pickAppPhoto } from "../media/pelmaro-images.ts";
@@ -17,7 +17,7 @@ const AUDIO_FILES = "audio/*,.m4a,.mp3,.aac,.wav,.ogg,.3gp,.amr";
 let recording: Recording | null = null;
 
 /** The form is not stored without what is still on its way. */
-export const attachmentsPending = ({ pending }: Gathered): boolean => pending > 0 || recording !== null;
+export const attachmentsPending = ({ pending }: Gathered): number => pending + (recording ? 1 : 0);
 
 /** Frees the microphone when the form closes over a running recording. */
 export function dropRecording(): void {
@@ -26,19 +26,16 @@ export function dropRecording(): void {
 }
 
 export function attachmentFields(gathered: Gathered, redraw: () => void): TemplateResult {
-  const add = (take: () => Promise<MediaItem | null>) => adding(gathered, take, redraw);
-  const button = (text: string, take: () => Promise<MediaItem | null>) =>
-    html`<button class="btn-neutral" type="button" @click=${add(take)}>${text}</button>`;
+  const ways = {
+    "📷 گالری": () => takePhoto("gallery"),
+    "📸 دوربین": () => takePhoto("camera"),
+    "🎬 فیلم": () => takeFile(VIDEO_FILES),
+    "🎙 صدا": () => startVoice(redraw),
+    "📎 فایل": () => takeFile("*/*"),
+  };
   return html`
-    <div class="buttons">
-      ${button("📷 گالری", () => takePhoto("gallery"))}
-      ${button("📸 دوربین", () => takePhoto("camera"))}
-      ${button("🎬 فیلم", () => takeFile(VIDEO_FILES))}
-      ${button("🎙 صدا", () => startVoice(redraw))}
-      ${button("📎 فایل", () => takeFile("*/*"))}
-    </div>
-    ${attachmentRows(gathered, redraw, { note: sizeText })}
-    ${recording ? recordingBar(add(stopVoice)) : nothing}`;
+    ${attachmentsField(gathered, ways, redraw, { note: sizeText })}
+    ${recording ? recordingBar(() => void gather(gathered, stopVoice, redraw)) : nothing}`;
 }
 
 async function takePhoto(source: "gallery" | "camera"): Promise<MediaItem | null> {

@@ -6,7 +6,7 @@ import { findCustomer } from "../core/customers/customers.ts";
 import { emptyDraft, type JobDraft, phoneOwnerInTheWay, storeNewJob } from "../core/jobs/new-job.ts";
 import { OFFERED, type OfferedStatus, STATUSES } from "../core/jobs/record.ts";
 import { typedIn } from "../ui/dom.ts";
-import { cancelButton, formSheet } from "../ui/drawn-sheet.ts";
+import { cancelButton, formSheet, saveButton } from "../ui/drawn-sheet.ts";
 import { dateField, field, moneyField, radioField, tickField } from "../ui/fields.ts";
 import { attachmentFields, attachmentsPending, dropRecording } from "./attachments.ts";
 import { checklistEditor } from "./checklist.ts";
@@ -25,7 +25,7 @@ const sheet = formSheet(
     title: draft.kind === "job" ? "کار جدید" : "نوبت جدید",
     body: fields(),
     actions: html`
-      <button class="btn-primary" type="button" ?disabled=${attachmentsPending(draft)} @click=${saveJob}>ذخیره</button>
+      ${saveButton("ذخیره", saveJob, attachmentsPending(draft))}
       ${cancelButton()}`,
   }),
   { full: true },

@@ -57,31 +57,43 @@ export function drawAttachmentStrip(
   void hydrateMediaThumbs(element);
 }
 
-/** The action of a button that adds one; `take` answers null when there is none to add. */
-export const adding =
-  (gathered: Gathered, take: () => Promise<MediaItem | null>, redraw: () => void) =>
-  async (): Promise<void> => {
-    gathered.pending++;
-    redraw();
-    try {
-      const item = await take();
-      if (item) gathered.media.push(item);
-    } finally {
-      gathered.pending--;
-      redraw();
-    }
-  };
+/** Takes one in; null when there is none to add. */
+export type Take = () => Promise<MediaItem | null>;
 
-export function attachmentRows(
-  { media }: Gathered,
+/** Counts one more as on its way until it is there: the form's `saveButton` waits for it. */
+export async function gather(gathered: Gathered, take: Take, redraw: () => void): Promise<void> {
+  gathered.pending++;
+  redraw();
+  try {
+    const item = await take();
+    if (item) gathered.media.push(item);
+  } finally {
+    gathered.pending--;
+    redraw();
+  }
+}
+
+/** A form's attachments: a button for each way to add one, and a row for each there is. */
+export function attachmentsField(
+  gathered: Gathered,
+  ways: Readonly<Record<string, Take>>,
   redraw: () => void,
   choice: AttachmentChoice = {},
 ): TemplateResult {
+  const { media } = gathered;
   const remove = (position: number) => {
     media.splice(position, 1);
     redraw();
   };
-  return html`<div ${ref((rows) => rows && drawAttachments(rows as HTMLElement, media, { ...choice, remove }))}></div>`;
+  return html`
+    <div class="buttons">
+      ${Object.entries(ways).map(
+        ([label, take]) =>
+          html`<button class="btn-neutral" type="button" @click=${() => gather(gathered, take, redraw)}>${label}</button>`,
+      )}
+    </div>
+    ${gathered.pending ? html`<p class="muted" role="status">در حال افزودن…</p>` : nothing}
+    <div ${ref((rows) => rows && drawAttachments(rows as HTMLElement, media, { ...choice, remove }))}></div>`;
 }
 
 /** Attachments' sizes as rows show them; nothing for an unknown size. */

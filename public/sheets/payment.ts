@@ -2,7 +2,7 @@ import { html } from "lit-html";
 import { TOLERANCE } from "../common/money.ts";
 import { PAYMENT_METHODS } from "../core/receipts.ts";
 import { byId } from "../ui/dom.ts";
-import { cancelButton, formSheet } from "../ui/drawn-sheet.ts";
+import { cancelButton, formSheet, saveButton } from "../ui/drawn-sheet.ts";
 import { dateField, field, moneyField, radioField, selectField, tickField } from "../ui/fields.ts";
 import { proofField } from "./proof.ts";
 
@@ -65,6 +65,7 @@ export function openDocumentPayment(choice: DocumentPayment): () => void {
     method: start.method || Object.keys(methods)[0]!,
     note: start.note ?? "",
     proofImage: start.proofImage ?? null,
+    pending: 0,
   };
 
   const toggleFull = () => {
@@ -111,18 +112,11 @@ export function openDocumentPayment(choice: DocumentPayment): () => void {
         years: choice.years,
       })}
       ${selectField("روش پرداخت", state, "method", methods, { id: `${prefix}Method` })}
-      ${
-        choice.proofLabel
-          ? proofField(choice.proofLabel, state.proofImage, (proof) => {
-              state.proofImage = proof;
-              sheet.draw();
-            })
-          : ""
-      }
+      ${choice.proofLabel ? proofField(choice.proofLabel, state, sheet.draw) : ""}
       ${choice.noteHint ? field("", state, "note", { id: `${prefix}Note`, placeholder: choice.noteHint }) : ""}
       ${choice.below?.() ?? ""}`,
     actions: html`
-      <button class="btn-primary" type="button" @click=${save}>${choice.saveLabel}</button>
+      ${saveButton(choice.saveLabel, save, state.pending)}
       ${choice.moreActions ?? ""}
       ${cancelButton()}`,
   }));

@@ -3,12 +3,12 @@ import { until } from "lit-html/directives/until.js";
 import { pictureAddress } from "../common/picture-address.ts";
 import { PICTURE_FILES } from "../media/choose-file.ts";
 import { ImageCrop } from "../media/image-crop.ts";
-import { compressImageToLimit } from "../media/img-utils.ts";
+import { keepPicture } from "../media/keep-picture.ts";
 import { PelmaroMedia } from "../media/media-store.ts";
 
 /** The picture that proves a payment: the photographed slip of a deposit. */
 
-const PROOF_BYTES = 120_000;
+const PROOF = { kind: "proof", name: "pay-proof.jpg", maxBytes: 120_000 };
 
 /** Lets the user frame the picked photo; answers what a payment keeps as its `proofImage`, or null. */
 async function takeProof(file: File): Promise<string | null> {
@@ -23,15 +23,9 @@ async function takeProof(file: File): Promise<string | null> {
       onCancel: () => resolve(null),
     }),
   );
-  if (!framed) return null;
-  const picture = (await compressImageToLimit(framed, undefined, PROOF_BYTES)) ?? framed;
-  try {
-    const description = { kind: "proof", name: "pay-proof.jpg", mime: "image/jpeg" };
-    return PelmaroMedia.ref((await PelmaroMedia.putDataUrl(picture, description)).id);
-  } catch (error) {
-    console.warn("payment proof", error);
-    return picture;
-  }
+  const kept = framed && (await keepPicture(framed, PROOF));
+  if (!kept) return framed;
+  return "mediaId" in kept ? PelmaroMedia.ref(kept.mediaId) : kept.dataUrl;
 }
 
 const addresses = new Map<string, Promise<string>>();
@@ -46,15 +40,29 @@ export function proofPicture(proof: string) {
   return html`<img class="proof-picture" alt="مدرک پرداخت" src=${until(address, nothing)}>`;
 }
 
+/** What a form holds of its proof. */
+export interface ProofState {
+  proofImage: string | null;
+  /** Photos that are still being prepared. */
+  pending: number;
+}
+
 /** The form field that takes a proof: a place to tap, and the picture once there is one. */
-export function proofField(label: string, proof: string | null, changed: (proof: string) => void) {
-  const pick = async (event: Event) => {
-    const input = event.target as HTMLInputElement;
+export function proofField(label: string, state: ProofState, draw: () => void) {
+  const pick = async ({ target }: Event) => {
+    const input = target as HTMLInputElement;
     const file = input.files?.[0];
     input.value = "";
-    const taken = file && (await takeProof(file));
-    if (taken) changed(taken);
+    if (!file) return;
+    state.pending++;
+    try {
+      state.proofImage = (await takeProof(file)) ?? state.proofImage;
+    } finally {
+      state.pending--;
+      draw();
+    }
   };
+  const { proofImage } = state;
   return html`
     <div class="field">
       <span class="field-label">${label}</span>
@@ -62,6 +70,6 @@ export function proofField(label: string, proof: string | null, changed: (proof:
         📷 انتخاب / گرفتن عکس
         <input type="file" accept=${PICTURE_FILES} hidden @change=${pick}>
       </label>
-      ${proof ? proofPicture(proof) : ""}
+      ${proofImage ? proofPicture(proofImage) : ""}
     </div>`;
 }

@@ -44,6 +44,10 @@ export const formSheet = (id: string, content: Content, look?: SheetLook): Sheet
 export const listSheet = (id: string, content: Content, look?: SheetLook): Sheet =>
   drawnSheet(id, content, true, look);
 
+/** Stores what the form holds. It waits while `pending` things, as a picture, are still being prepared for it. */
+export const saveButton = (label: string, save: () => void, pending = 0): TemplateResult =>
+  html`<button class="btn-primary" type="button" ?disabled=${pending > 0} @click=${save}>${label}</button>`;
+
 /** Closes the sheet that it stands in. */
 export const cancelButton = (label = "انصراف"): TemplateResult =>
   html`<button class="btn-neutral" type="button" @click=${closeOwn}>${label}</button>`;
@@ -52,6 +56,13 @@ function closeOwn({ currentTarget }: Event): void {
   const sheet = (currentTarget as Element).closest<HTMLElement>(".sheet-overlay");
   if (sheet) closeSheet(sheet);
 }
+
+const openDraws = new Set<() => void>();
+
+/** Draws every open sheet again: the records that they show have changed. */
+export const drawSheets = (): void => {
+  for (const draw of openDraws) draw();
+};
 
 function drawnSheet(id: string, content: Content, byTap: boolean, { full }: SheetLook = {}): Sheet {
   let element: HTMLElement | null = null;
@@ -70,6 +81,7 @@ function drawnSheet(id: string, content: Content, byTap: boolean, { full }: Shee
       overlay.className = "sheet-overlay";
       drawOnChange(overlay, draw);
       element = overlay;
+      openDraws.add(draw);
       draw();
       document.body.append(overlay);
       openSheet(
@@ -77,6 +89,7 @@ function drawnSheet(id: string, content: Content, byTap: boolean, { full }: Shee
         () => {
           overlay.remove();
           element = null;
+          openDraws.delete(draw);
           closed?.();
         },
         { byTap },
@@ -93,7 +106,7 @@ export function drawOnChange(overlay: HTMLElement, draw: () => void): void {
   const on = (event: string, counts: (target: Element) => boolean) =>
     overlay.addEventListener(event, ({ target }) => counts(target as Element) && draw());
   on("change", () => true);
-  on("focusin", () => true);
+  on("focusin", (target) => target.matches("input, textarea"));
   // a tick or a choice has not changed the state yet: drawn now, it would jump back
   on("input", (target) => !target.matches("select, [type=checkbox], [type=radio], [type=time]"));
   on("click", (target) => !!target.closest("button"));

@@ -5,11 +5,13 @@ import { newestFirst } from "../../common/order.ts";
 import { Accounting, type ChargeLine } from "../../core/ledger/accounting.ts";
 import { editChargeItem } from "./charges-panel.ts";
 import { calcFinance, customer, refresh } from "./page.ts";
-import { showPanel } from "./panel.ts";
+import { panel } from "./panel.ts";
 
 /** What the customer's balance is made of, and the ways to bring it to nothing without money. */
 
-export function openBalancePanel(): void {
+export const openBalancePanel = (): void => balance.open();
+
+const balance = panel("balanceOverlay", "مانده حساب", () => {
   const { net, lines, openLines } = calcFinance();
   const [standing, tone, heading] =
     net > 0
@@ -18,10 +20,7 @@ export function openBalancePanel(): void {
         ? ["بستانکار", "credit", "فاکتورها و کارها"]
         : ["تسویه", "", "اقلام"];
   const shown = net < 0 ? newestFirst(lines, (line) => line.date) : openLines;
-  showPanel(
-    "balanceOverlay",
-    "مانده حساب",
-    html`
+  return html`
       <div class="card balance-head">
         <small>مانده حساب</small>
         <b class="amount ${tone}">${toman(Math.abs(net))}</b>
@@ -34,9 +33,8 @@ export function openBalancePanel(): void {
           : ""
       }
       <h3 class="list-heading">${heading}</h3>
-      ${shown.length ? shown.map(lineCard) : html`<p class="empty">موردی برای نمایش نیست.</p>`}`,
-  );
-}
+      ${shown.length ? shown.map(lineCard) : html`<p class="empty">موردی برای نمایش نیست.</p>`}`;
+});
 
 const discountAction = () => html`
   <button class="btn-primary wide" type="button" @click=${applyBalanceDiscount}>تخفیف</button>

@@ -8,11 +8,13 @@ import { editInvoice, showJobDetail } from "../../shell/links.ts";
 import { closeSheet } from "../../ui/sheets.ts";
 import { invoiceDueBadge, invoicePayBadge, jobStatusBadge } from "./badges.ts";
 import { customer, customerInvoices, customerJobs, refresh } from "./page.ts";
-import { showPanel } from "./panel.ts";
+import { panel } from "./panel.ts";
 
 /** Everything the customer was charged for: his invoices, then his jobs. */
 
-export function openChargesPanel(): void {
+export const openChargesPanel = (): void => charges.open();
+
+const charges = panel("chargesOverlay", "فاکتورها و کارها", () => {
   const invoices = newestFirst(customerInvoices(), (invoice) => invoice.date);
   const jobs = newestFirst(
     customerJobs().filter((job) => job.status !== "cancelled"),
@@ -22,14 +24,14 @@ export function openChargesPanel(): void {
     (all, amount) => all + (amount ?? 0),
     0,
   );
-  const body =
+  return html`<div id="chargesListBody">${
     invoices.length + jobs.length
       ? html`
           <p class="field">جمع: <b>${toman(sum)}</b> · ${faDigits(invoices.length)} فاکتور · ${faDigits(jobs.length)} کار</p>
           ${invoices.map(invoiceCard)} ${jobs.map(jobCard)}`
-      : html`<p class="empty">فاکتور یا کاری ثبت نشده.</p>`;
-  showPanel("chargesOverlay", "فاکتورها و کارها", html`<div id="chargesListBody">${body}</div>`);
-}
+      : html`<p class="empty">فاکتور یا کاری ثبت نشده.</p>`
+  }</div>`;
+});
 
 const invoiceCard = (invoice: Invoice) =>
   chargeCard(

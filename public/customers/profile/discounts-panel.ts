@@ -5,21 +5,19 @@ import { newestFirst } from "../../common/order.ts";
 import { Accounting } from "../../core/ledger/accounting.ts";
 import { DOCUMENT_NAMES } from "./badges.ts";
 import { customer, refresh } from "./page.ts";
-import { showPanel } from "./panel.ts";
+import { panel } from "./panel.ts";
 
 /** What the customer was forgiven; each discount can become his debt again. */
 
-export function openDiscountPanel(): void {
+export const openDiscountPanel = (): void => given.open();
+
+const given = panel("discountOverlay", "تخفیفهای ثبتشده", () => {
   const discounts = newestFirst(Accounting.discountsForCustomer(customer()), ({ date }) => date);
   const sum = discounts.reduce((all, { amount }) => all + amount, 0);
-  showPanel(
-    "discountOverlay",
-    "تخفیفهای ثبتشده",
-    discounts.length
-      ? html`<p class="field">جمع تخفیف: <b>${toman(sum)}</b></p>${discounts.map(discountCard)}`
-      : html`<p class="empty">تخفیفی ثبت نشده.</p>`,
-  );
-}
+  return discounts.length
+    ? html`<p class="field">جمع تخفیف: <b>${toman(sum)}</b></p>${discounts.map(discountCard)}`
+    : html`<p class="empty">تخفیفی ثبت نشده.</p>`;
+});
 
 const discountCard = (discount: ReturnType<typeof Accounting.discountsForCustomer>[number]) => {
   const { id, amount, date, note, refType } = discount;

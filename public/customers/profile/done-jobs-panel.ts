@@ -4,25 +4,26 @@ import { faDigits, toman } from "../../common/money.ts";
 import { newestFirst } from "../../common/order.ts";
 import type { Job } from "../../common/records.ts";
 import { Accounting } from "../../core/ledger/accounting.ts";
-import { closeSheet } from "../../ui/sheets.ts";
 import { jobPayBadge, jobStatusBadge } from "./badges.ts";
 import { editJob } from "./job-form.ts";
 import { customer, customerJobs, refresh } from "./page.ts";
-import { showPanel } from "./panel.ts";
+import { panel } from "./panel.ts";
 
-const PANEL = "doneJobsOverlay";
 const dateOf = (job: Job) => job.scheduledAt || job.completedAt || job.createdAt;
 
-export function openDoneJobsPanel(): void {
+export const openDoneJobsPanel = (): void => done.open();
+
+const done = panel("doneJobsOverlay", "کارهای انجامشده", () => {
   const jobs = newestFirst(
     customerJobs().filter((job) => job.status === "done"),
     dateOf,
   );
-  const list = jobs.length
-    ? html`<p class="field">${faDigits(jobs.length)} کار</p>${jobs.map(doneJob)}`
-    : html`<p class="empty">کار انجامشدهای نیست.</p>`;
-  showPanel(PANEL, "کارهای انجامشده", html`<div id="doneJobsListBody">${list}</div>`);
-}
+  return html`<div id="doneJobsListBody">${
+    jobs.length
+      ? html`<p class="field">${faDigits(jobs.length)} کار</p>${jobs.map(doneJob)}`
+      : html`<p class="empty">کار انجامشدهای نیست.</p>`
+  }</div>`;
+});
 
 const doneJob = (job: Job) => {
   const amount = job.amount ?? 0;
@@ -41,12 +42,10 @@ const doneJob = (job: Job) => {
 };
 
 function editDoneJob(id: string): void {
-  closeSheet(PANEL);
+  done.close();
   editJob(id);
 }
 
 function deleteDoneJob(id: string): void {
-  if (!confirm("این کار حذف شود؟") || !Accounting.removeDocument("job", id, customer().id)) return;
-  refresh();
-  openDoneJobsPanel();
+  if (confirm("این کار حذف شود؟") && Accounting.removeDocument("job", id, customer().id)) refresh();
 }

@@ -7,8 +7,7 @@ import { Accounting } from "../../core/ledger/accounting.ts";
 import { invoicePaidDisc, methodLabel, paymentsOn } from "../../core/receipts.ts";
 import { AppTrash } from "../../core/trash/trash.ts";
 import { editInvoice, viewInvoice } from "../../shell/links.ts";
-import { drawSheet } from "../../ui/panel.ts";
-import { closeSheet } from "../../ui/sheets.ts";
+import { cancelButton, listSheet } from "../../ui/drawn-sheet.ts";
 import { invoiceStatusBadge } from "./badges.ts";
 import { openInvoicePayForm, openSettleForm } from "./invoice-payment.ts";
 import { customer, customerJobs, refresh } from "./page.ts";
@@ -16,31 +15,37 @@ import { openReceiptsPanel } from "./receipts-panel.ts";
 
 /** One invoice of the profile: its items, what was paid on it, and everything that can be done with it. */
 
-const SHEET = "invDetailOverlay";
-export function showInvoiceDetail(id: string): void {
+let shown = "";
+
+const sheet = listSheet("invDetailOverlay", () => {
+  const id = shown;
   const invoice = findInvoice(id);
-  if (!invoice) return;
-  const close = () => closeSheet(SHEET);
+  if (!invoice) return null;
   const leaveFor = (open: (id: string) => void) => () => {
-    close();
+    sheet.close();
     open(id);
   };
   const button = (label: string, act: () => void, cls = "btn-neutral") =>
     html`<button class=${cls} type="button" @click=${act}>${label}</button>`;
-  drawSheet(
-    SHEET,
-    "جزئیات فاکتور",
-    html`${head(invoice)} ${items(linesOf(invoice))} ${sums(invoice)} ${history(paymentsOn("invoice", id))}`,
-    html`
+  return {
+    title: "جزئیات فاکتور",
+    body: html`${head(invoice)} ${items(linesOf(invoice))} ${sums(invoice)} ${history(paymentsOn("invoice", id))}`,
+    actions: html`
       ${button("ویرایش فاکتور", () => editInvoice(id))}
       ${button("اتصال به کار", () => linkInvoiceJob(id))}
       ${button("مشاهده کامل", () => viewInvoice(id))}
       ${button("ثبت واریزی", leaveFor(openInvoicePayForm), "btn-primary")}
-      ${button("تسویه / تخفیف", () => openSettleForm(id, close), "btn-primary")}
+      ${button("تسویه / تخفیف", () => openSettleForm(id, sheet.close), "btn-primary")}
       ${button("اصلاح پرداخت", leaveFor(openReceiptsPanel))}
       ${button("حذف فاکتور", () => deleteInvoice(id), "btn-danger")}
-      ${button("بستن", close)}`,
-  );
+      ${cancelButton("بستن")}`,
+  };
+});
+
+export function showInvoiceDetail(id: string): void {
+  if (!findInvoice(id)) return;
+  shown = id;
+  sheet.open();
 }
 
 function head(invoice: Invoice) {
@@ -108,7 +113,6 @@ export function linkInvoiceJob(id: string): void {
   }
   if (!Accounting.linkInvoiceToJob(id, job?.id ?? null)) return;
   refresh();
-  showInvoiceDetail(id);
 }
 
 export function deleteInvoice(id: string): void {
@@ -118,6 +122,6 @@ export function deleteInvoice(id: string): void {
     ? AppTrash.softDeleteInvoice(invoice)
     : Accounting.removeDocument("invoice", id, customer().id);
   if (!deleted) return;
-  closeSheet(SHEET);
+  sheet.close();
   refresh();
 }

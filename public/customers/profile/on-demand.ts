@@ -1,14 +1,9 @@
-import { onRefresh } from "./page.ts";
-
 type Sheets = typeof import("./sheets.ts");
 let loaded: Promise<Sheets> | undefined;
 
 /** Everything that opens over the profile: a bundle of its own, which arrives once the account stands. */
 export function loadSheets(): Promise<Sheets> {
-  loaded ??= import("./sheets.ts").then((sheets) => {
-    onRefresh(sheets.redrawPanels);
-    return sheets;
-  });
+  loaded ??= import("./sheets.ts");
   return loaded;
 }
 

@@ -4,6 +4,7 @@ import { getText } from "../../common/texts.ts";
 import { customerPosition, customers } from "../../core/customers/customers.ts";
 import { AppDB } from "../../core/db.ts";
 import { Accounting, type CustomerFinance } from "../../core/ledger/accounting.ts";
+import { drawSheets } from "../../ui/drawn-sheet.ts";
 
 /** What the parts of the profile share: whom it shows, the account, and the way to draw everything anew. */
 
@@ -84,6 +85,7 @@ export function refresh(): void {
   // the account first: its repair writes the paid amounts that the lists show
   calcFinance();
   for (const draw of parts) draw();
+  drawSheets();
 }
 
 /** As `refresh`, where another page may have changed the records. */

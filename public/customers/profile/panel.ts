@@ -1,12 +1,5 @@
-import { html } from "lit-html";
-import { drawSheet } from "../../ui/panel.ts";
-import { closeSheet } from "../../ui/sheets.ts";
+import { cancelButton, listSheet, type Sheet } from "../../ui/drawn-sheet.ts";
 
 /** One of the profile's lists over the page, with nothing to do at its end but to close it. */
-export const showPanel = (id: string, heading: string, body: unknown): HTMLElement =>
-  drawSheet(
-    id,
-    heading,
-    body,
-    html`<button class="btn-neutral" type="button" @click=${() => closeSheet(id)}>بستن</button>`,
-  );
+export const panel = (id: string, title: string, body: () => unknown): Sheet =>
+  listSheet(id, () => ({ title, body: body(), actions: cancelButton("بستن") }));

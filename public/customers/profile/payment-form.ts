@@ -4,7 +4,7 @@ import { faDigits, toman } from "../../common/money.ts";
 import { Accounting, type AllocStateEntry } from "../../core/ledger/accounting.ts";
 import { savePayment } from "../../core/receipts.ts";
 import { openDocumentPayment, type PaymentEntry } from "../../sheets/payment.ts";
-import { radio } from "../../ui/choice.ts";
+import { radioField } from "../../ui/fields.ts";
 import { allocationsOf, findExactDebtCover, oldestFirst } from "./allocation.ts";
 import { calcFinance, customer, refresh } from "./page.ts";
 
@@ -93,28 +93,19 @@ const allocationLine = (line: AllocStateEntry, i: number) => html`
     ${
       line.checked && line.alloc > 0 && line.alloc < line.remain
         ? html`
-            ${settlementChoice(line, i, "partial", "پرداخت جزئی")}
-            ${settlementChoice(line, i, "discount", "مابقی تخفیف / تسویه")}`
+            ${radioField(line, "settlement", { partial: "پرداخت جزئی", discount: "مابقی تخفیف / تسویه" }, `settlement${i}`)}`
         : ""
     }
   </div>`;
 
-const settlementChoice = (line: AllocStateEntry, i: number, mode: "partial" | "discount", label: string) =>
-  radio(`settlement${i}`, mode, (line.settlement === "discount") === (mode === "discount"), label, () => {
-    line.settlement = mode;
-  });
-
 const excessChoice = () => html`
   <div class="card excess-box">
     <p>مبلغ اضافه <b>${toman(left())}</b> چطور ثبت شود؟</p>
-    ${excessOption("tip", html`انعام / اضافه (از بدهی کم <b>نمیشود</b>)`)}
-    ${excessOption("credit", "بستانکار مشتری (از مانده کم میشود)")}
+    ${radioField(form, "excess", {
+      tip: html`انعام / اضافه (از بدهی کم <b>نمیشود</b>)`,
+      credit: "بستانکار مشتری (از مانده کم میشود)",
+    })}
   </div>`;
-
-const excessOption = (value: typeof form.excess, label: unknown) =>
-  radio("excess", value, form.excess === value, label, () => {
-    form.excess = value;
-  });
 
 function onAllocCheck(box: HTMLInputElement, i: number): void {
   const { ok } = Accounting.toggleCheck(form.lines, i, box.checked, form.amount);
@@ -122,7 +113,6 @@ function onAllocCheck(box: HTMLInputElement, i: number): void {
     box.checked = false;
     alert("مبلغ واریزی کامل تخصیص یافته. اول تیک دیگری را بردار.");
   }
-  redraw();
 }
 
 function savePaymentForm({ amount, date, method, note, proofImage }: PaymentEntry): string | null {

@@ -4,24 +4,20 @@ import { toman } from "../../common/money.ts";
 import { newestFirst } from "../../common/order.ts";
 import type { Payment } from "../../common/records.ts";
 import { methodLabel, removePayment } from "../../core/receipts.ts";
-import { closeSheet } from "../../ui/sheets.ts";
 import { customerPayments, refresh } from "./page.ts";
-import { showPanel } from "./panel.ts";
+import { panel } from "./panel.ts";
 import { openEditPayment } from "./payment-edit.ts";
 
-const PANEL = "receiptsOverlay";
 /** All receipts of the customer, whole: their tips are part of the sum. */
-export function openReceiptsPanel(): void {
+export const openReceiptsPanel = (): void => receipts.open();
+
+const receipts = panel("receiptsOverlay", "کل دریافتیها", () => {
   const payments = newestFirst(customerPayments(), (payment) => payment.date);
   const sum = payments.reduce((all, payment) => all + payment.amount, 0);
-  showPanel(
-    PANEL,
-    "کل دریافتیها",
-    html`
-      <p class="field">جمع دریافتی: <b>${toman(sum)}</b></p>
-      ${payments.length ? payments.map(receipt) : html`<p class="empty">واریزی ثبت نشده.</p>`}`,
-  );
-}
+  return html`
+    <p class="field">جمع دریافتی: <b>${toman(sum)}</b></p>
+    ${payments.length ? payments.map(receipt) : html`<p class="empty">واریزی ثبت نشده.</p>`}`;
+});
 
 const receipt = (payment: Payment) => html`
   <article class="card">
@@ -37,12 +33,10 @@ const receipt = (payment: Payment) => html`
   </article>`;
 
 function editReceiptItem(id: string): void {
-  closeSheet(PANEL);
+  receipts.close();
   openEditPayment(id);
 }
 
 function deleteReceiptItem(payment: Payment): void {
-  if (!confirm("این واریزی حذف شود؟") || !removePayment(payment)) return;
-  refresh();
-  openReceiptsPanel();
+  if (confirm("این واریزی حذف شود؟") && removePayment(payment)) refresh();
 }

@@ -3,18 +3,16 @@ import { formatDate } from "../../common/jalali.ts";
 import { toman } from "../../common/money.ts";
 import { Accounting } from "../../core/ledger/accounting.ts";
 import { customer, refresh } from "./page.ts";
-import { showPanel } from "./panel.ts";
+import { panel } from "./panel.ts";
 
 /** Money the customer gave beyond what he owed. */
 
-export function openBonusPanel(): void {
+export const openBonusPanel = (): void => given.open();
+
+const given = panel("bonusOverlay", "پاداش / اضافه واریزیها", () => {
   const tips = Accounting.bonusesForCustomer(customer());
-  showPanel(
-    "bonusOverlay",
-    "پاداش / اضافه واریزیها",
-    tips.length ? tips.map(tipCard) : html`<p class="empty">انعام ثبتشدهای نیست.</p>`,
-  );
-}
+  return tips.length ? tips.map(tipCard) : html`<p class="empty">انعام ثبتشدهای نیست.</p>`;
+});
 
 const tipCard = ({
   id,
