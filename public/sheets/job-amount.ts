@@ -1,14 +1,10 @@
-import { render as draw, html } from "lit-html";
+import { html } from "lit-html";
 import { faDigits } from "../common/money.ts";
 import type { JobAmountProposal, LinkChoice } from "../core/ledger/accounting.ts";
-import { radio } from "../ui/choice.ts";
-import { byId } from "../ui/dom.ts";
-import { sheetFrame } from "../ui/panel.ts";
-import { closeSheet, openSheet } from "../ui/sheets.ts";
+import { cancelButton, formSheet, saveButton } from "../ui/drawn-sheet.ts";
+import { radioField } from "../ui/fields.ts";
 
 /** The question how an invoice bears on its job's amount. */
-
-const CHOICES: LinkChoice[] = ["add", "replace", "keep"];
 
 export interface JobAmountQuestion {
   title: string;
@@ -37,39 +33,25 @@ export function jobAmountQuestion(proposal: JobAmountProposal) {
 }
 
 /**
- * Shows it in the page's `jobRaiseSheet`, above what is open. Whoever leaves it without an answer means "keep";
- * `left` tells this from a chosen "keep".
+ * Asks it above what is open. Whoever leaves it without an answer means "keep"; `left` tells this from a chosen
+ * "keep".
  */
 export function askJobAmount(
-  question: JobAmountQuestion,
+  { title, about, options }: JobAmountQuestion,
   answered: (choice: LinkChoice, left: boolean) => void,
 ): void {
-  const element = byId("jobRaiseSheet");
-  document.body.append(element);
-  const { title, about, options } = question;
-  let choice: LinkChoice | null = null;
+  const answer = { choice: "add" as LinkChoice, confirmed: false };
   const confirm = () => {
-    const picked = element.querySelector<HTMLInputElement>("[name=jobRaiseChoice]:checked")?.value;
-    choice = CHOICES.find((one) => one === picked) ?? "add";
-    closeSheet(element);
+    answer.confirmed = true;
+    sheet.close();
   };
-  // drawn anew each time, so that "add" is the one selected
-  draw("", element);
-  draw(
-    sheetFrame({
-      title,
-      titleId: "jobRaiseTitle",
-      body: html`
-        <p id="jobRaiseDesc">${about}</p>
-        ${CHOICES.map((value) => {
-          const [heading, text] = options[value];
-          return radio("jobRaiseChoice", value, value === "add", html`<b>${heading}</b><br>${text}`);
-        })}`,
-      actions: html`
-        <button class="btn-primary" type="button" @click=${confirm}>ذخیره</button>
-        <button class="btn-neutral" type="button" @click=${() => closeSheet(element)}>انصراف</button>`,
-    }),
-    element,
-  );
-  openSheet(element, () => answered(choice ?? "keep", !choice));
+  const words = ([heading, text]: [string, unknown]) => html`<b>${heading}</b><br>${text}`;
+  const labels = { add: words(options.add), replace: words(options.replace), keep: words(options.keep) };
+  const sheet = formSheet("jobRaiseSheet", () => ({
+    title,
+    titleId: "jobRaiseTitle",
+    body: html`<p id="jobRaiseDesc">${about}</p>${radioField(answer, "choice", labels, "jobRaiseChoice")}`,
+    actions: [saveButton("ذخیره", confirm), cancelButton()],
+  }));
+  sheet.open(() => answered(answer.confirmed ? answer.choice : "keep", !answer.confirmed));
 }

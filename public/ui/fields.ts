@@ -67,6 +67,15 @@ export function field<S extends object>(
   return labelled(label, control, look.hint);
 }
 
+/** What a list is searched by. */
+export const searchField = <S extends { search: string }>(
+  state: S,
+  id: string,
+  placeholder: string,
+): TemplateResult => html`
+  <input id=${id} type="search" placeholder=${placeholder} aria-label=${placeholder} autocomplete="off"
+    .value=${live(state.search)} @input=${(event: Event) => (state.search = typedIn(event))}>`;
+
 export const phoneField = <S extends object>(
   label: unknown,
   state: S,

@@ -1,5 +1,6 @@
-import { html, render } from "lit-html";
+import { html, render, type TemplateResult } from "lit-html";
 import { guard } from "lit-html/directives/guard.js";
+import { ref } from "lit-html/directives/ref.js";
 
 /** Fills a phone's screen; the next rows follow once it is painted. */
 const FIRST = 12;
@@ -53,4 +54,49 @@ export function portionedList<T>(
       draw(list);
     },
   };
+}
+
+interface SheetList {
+  rows: ReturnType<typeof portionedList<unknown>>;
+  row(item: unknown): unknown;
+  empty(): unknown;
+  search: string;
+}
+
+const drawn = new WeakMap<Element, SheetList>();
+
+/** A long list within a sheet's body. Another `search` shows it from its first row again. */
+export function sheetList<T>(
+  id: string,
+  items: readonly T[],
+  row: (item: T) => unknown,
+  empty: () => unknown,
+  search = "",
+): TemplateResult {
+  const draw = (box: HTMLElement) => {
+    const asked = { row: row as SheetList["row"], empty, search };
+    const known = drawn.get(box);
+    if (known) {
+      const same = known.search === search;
+      Object.assign(known, asked);
+      if (same) known.rows.draw(items);
+      else known.rows.fromStart(items);
+      return;
+    }
+    const rows = portionedList<unknown>(
+      box,
+      (item) => list.row(item),
+      () => list.empty(),
+      box.closest<HTMLElement>(".sheet-body"),
+    );
+    const list: SheetList = { rows, ...asked };
+    drawn.set(box, list);
+    rows.draw(items);
+  };
+  // on its first drawing it does not stand in the sheet yet
+  const fill = (box?: Element) => {
+    if (box?.isConnected) draw(box as HTMLElement);
+    else if (box) queueMicrotask(() => draw(box as HTMLElement));
+  };
+  return html`<div id=${id} ${ref(fill)}></div>`;
 }

@@ -1,10 +1,11 @@
-import { render as draw, html, nothing } from "lit-html";
+import { html, nothing } from "lit-html";
 import { faDigits, readNumber, toman } from "../../common/money.ts";
 import type { CatalogFolder, CatalogItem } from "../../common/records.ts";
 import { AppMode } from "../../shell/app-mode.ts";
-import { byId } from "../../ui/dom.ts";
-import { closeSheet, openSheet } from "../../ui/sheets.ts";
-import { PORTION, pickFrame, pickRow } from "./pick.ts";
+import { listSheet } from "../../ui/drawn-sheet.ts";
+import { searchField } from "../../ui/fields.ts";
+import { pickRow } from "../../ui/pick-row.ts";
+import { sheetList } from "../../ui/portions.ts";
 import { openQtySheet } from "./qty-sheet.ts";
 
 /** The sheet that adds lines out of the price catalogue: all items at once, or folder by folder. */
@@ -12,15 +13,12 @@ import { openQtySheet } from "./qty-sheet.ts";
 type Folder = CatalogFolder & { own: boolean };
 type Item = CatalogItem & { note?: string; favorite?: boolean };
 
-const sheet = {
+const shown = {
   mode: "search" as "search" | "folders",
   /** The open folder; empty at the root. */
   folder: "",
   search: "",
-  shown: PORTION,
 };
-const element = () => byId("catalogSheet");
-const close = () => closeSheet(element());
 
 /** Both catalogues as one list, the official one first. */
 const folders = (): Folder[] => [
@@ -30,58 +28,54 @@ const folders = (): Folder[] => [
 
 export function openCatalog(): void {
   show({ mode: "search", folder: "" });
-  openSheet(element());
+  sheet.open();
 }
 
-function show(change: Partial<typeof sheet>): void {
-  Object.assign(sheet, { search: "", shown: PORTION }, change);
-  renderCatalog();
-}
+const show = (change: Partial<typeof shown>): void => void Object.assign(shown, { search: "" }, change);
 
 function catalogBack() {
-  if (sheet.mode === "search") return close();
-  if (!sheet.folder) return show({ mode: "search" });
-  const parent = folders().find((folder) => folder.id === sheet.folder)?.parentId;
+  if (shown.mode === "search") return sheet.close();
+  if (!shown.folder) return show({ mode: "search" });
+  const parent = folders().find((folder) => String(folder.id) === shown.folder)?.parentId;
   show({ folder: parent ? String(parent) : "" });
 }
 
-function renderCatalog(): void {
-  const all = folders();
-  const browsing = sheet.mode === "folders";
-  const open = all.find((folder) => folder.id === sheet.folder);
-  const rows = browsing ? folderRows(all, open) : foundItems(all);
-  draw(
-    pickFrame({
-      title: browsing ? (sheet.folder ? open?.name || "پوشه" : "پوشهها") : "انتخاب کالا",
+const sheet = listSheet(
+  "catalogSheet",
+  () => {
+    // a search always goes through all items
+    if (shown.search) Object.assign(shown, { mode: "search", folder: "" });
+    const { mode, folder, search } = shown;
+    const all = folders();
+    const browsing = mode === "folders";
+    const open = all.find(({ id }) => String(id) === folder);
+    return {
+      title: browsing ? (folder ? open?.name || "پوشه" : "پوشهها") : "انتخاب کالا",
       titleId: "catalogTitle",
       back: catalogBack,
-      action: { label: "بستن", run: close },
-      search: {
-        id: "catSearch",
-        placeholder: "جستجو در همه کالاها...",
-      },
-      state: sheet,
-      redraw: () => {
-        // a search always goes through all items
-        if (sheet.search) Object.assign(sheet, { mode: "search", folder: "" });
-        renderCatalog();
-      },
-      above: browsing
-        ? nothing
-        : html`<button id="catBrowseBtn" class="btn-neutral wide" type="button" @click=${() => show({ mode: "folders", folder: "" })}>📁 مشاهده پوشهبهپوشه (لیست دستمزد)</button>`,
-      listId: "catalogList",
-      list: rows.length
-        ? rows.slice(0, sheet.shown).map((row) => row())
-        : html`<p class="empty">${browsing ? "این پوشه خالی است" : "کالایی نیست"}</p>`,
-      length: rows.length,
-    }),
-    element(),
-  );
-}
+      action: { label: "بستن", run: () => sheet.close() },
+      head: html`
+        ${searchField(shown, "catSearch", "جستجو در همه کالاها...")}
+        ${
+          browsing
+            ? nothing
+            : html`<button id="catBrowseBtn" class="btn-neutral wide" type="button" @click=${() => show({ mode: "folders", folder: "" })}>📁 مشاهده پوشهبهپوشه (لیست دستمزد)</button>`
+        }`,
+      body: sheetList(
+        "catalogList",
+        browsing ? folderRows(all, open) : foundItems(all),
+        (row) => row(),
+        () => html`<p class="empty">${browsing ? "این پوشه خالی است" : "کالایی نیست"}</p>`,
+        `${mode} ${folder} ${search}`,
+      ),
+    };
+  },
+  { full: true },
+);
 
 /** Every item with its folder's label, favourites first. */
 function foundItems(all: Folder[]) {
-  const wanted = sheet.search.trim().toLowerCase();
+  const wanted = shown.search.trim().toLowerCase();
   const found = all.flatMap((folder) => {
     const label = (folder.own ? "فضای من · " : "") + (folder.name ?? "");
     const byLabel = label.toLowerCase().includes(wanted);
@@ -104,7 +98,7 @@ const itemsOf = (folder?: Folder): Item[] =>
 function folderRows(all: Folder[], open?: Folder) {
   const inside = (id: string) => all.filter((folder) => String(folder.parentId || "") === id);
   return [
-    ...inside(sheet.folder).map((folder) => () => {
+    ...inside(shown.folder).map((folder) => () => {
       const inner = inside(folder.id).length;
       return pickRow({
         mark: "📁",

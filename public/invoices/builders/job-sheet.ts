@@ -1,15 +1,16 @@
-import { render as draw, html } from "lit-html";
+import { html } from "lit-html";
 import { isRealCustomer } from "../../common/ids.ts";
 import { readNumber, toman } from "../../common/money.ts";
 import { compare } from "../../common/order.ts";
 import type { Job } from "../../common/records.ts";
 import { findCustomer } from "../../core/customers/customers.ts";
 import { AppDB } from "../../core/db.ts";
-import { byId } from "../../ui/dom.ts";
-import { closeSheet, openSheet } from "../../ui/sheets.ts";
+import { formSheet } from "../../ui/drawn-sheet.ts";
+import { searchField } from "../../ui/fields.ts";
+import { pickRow } from "../../ui/pick-row.ts";
+import { sheetList } from "../../ui/portions.ts";
 import { linkJob } from "./draft.ts";
 import { page, render } from "./page.ts";
-import { PORTION, pickFrame, pickRow } from "./pick.ts";
 
 /** The sheet that links the invoice to a job. */
 
@@ -26,13 +27,11 @@ const STATUS: Record<string, string> = {
 
 type AnyJob = Job & { date?: string };
 
-const sheet = { jobId: "", search: "", shown: PORTION, jobs: [] as AnyJob[] };
-const element = () => byId("jobLinkSheet");
+const picked = { jobId: "", search: "", jobs: [] as AnyJob[] };
 
 export function openJobLinkSheet(): void {
-  Object.assign(sheet, { jobId: page.form.jobId, search: "", shown: PORTION, jobs: offeredJobs() });
-  renderJobLinkList();
-  openSheet(element());
+  Object.assign(picked, { jobId: page.form.jobId, search: "", jobs: offeredJobs() });
+  sheet.open();
   setTimeout(() => document.getElementById("jobLinkSearch")?.focus(), 200);
 }
 
@@ -51,49 +50,45 @@ function offeredJobs(): AnyJob[] {
 const customerOf = (job: AnyJob) =>
   isRealCustomer(job.customerId) ? (findCustomer(job.customerId)?.name ?? "") : "";
 
-function renderJobLinkList(): void {
-  const wanted = sheet.search.trim().toLowerCase();
+function foundJobs(): AnyJob[] {
+  const wanted = picked.search.trim().toLowerCase();
   const matches = (job: AnyJob) =>
     [job.title, customerOf(job), job.guestName].some((text) =>
       String(text ?? "")
         .toLowerCase()
         .includes(wanted),
     );
-  const found = wanted ? sheet.jobs.filter(matches) : sheet.jobs;
-  const nothingFound = wanted
+  return wanted ? picked.jobs.filter(matches) : picked.jobs;
+}
+
+const nothingFound = () =>
+  picked.search.trim()
     ? "نتیجهای پیدا نشد"
     : isRealCustomer(page.form.customerId)
       ? "کاری برای این مشتری ثبت نشده"
       : "کاری برای نمایش نیست";
-  draw(
-    pickFrame({
-      title: "انتخاب کار مرتبط",
-      back: closeJobLinkSheet,
-      action: { label: "تأیید", run: confirmJobLinkPick },
-      search: {
-        id: "jobLinkSearch",
-        placeholder: "جستجوی عنوان کار یا مشتری...",
-      },
-      state: sheet,
-      redraw: renderJobLinkList,
-      listId: "jobLinkList",
-      list: html`
-        ${pickRow({
-          mark: "—",
-          title: "بدون اتصال به کار",
-          detail: "فاکتور مستقل",
-          none: true,
-          chosen: !sheet.jobId,
-          pick: () => choose(""),
-        })}
-        ${found.slice(0, sheet.shown).map(jobRow)}
-        ${found.length ? "" : html`<p class="empty">${nothingFound}</p>`}`,
-      length: found.length,
-      below: html`<button id="jobLinkConfirmBtn" class="btn-primary" type="button" @click=${confirmJobLinkPick}>تأیید انتخاب</button>`,
-    }),
-    element(),
-  );
-}
+
+const sheet = formSheet(
+  "jobLinkSheet",
+  () => ({
+    title: "انتخاب کار مرتبط",
+    back: () => sheet.close(),
+    action: { label: "تأیید", run: confirmJobLinkPick },
+    head: searchField(picked, "jobLinkSearch", "جستجوی عنوان کار یا مشتری..."),
+    body: html`
+      ${pickRow({
+        mark: "—",
+        title: "بدون اتصال به کار",
+        detail: "فاکتور مستقل",
+        none: true,
+        chosen: !picked.jobId,
+        pick: () => choose(""),
+      })}
+      ${sheetList("jobLinkList", foundJobs(), jobRow, () => html`<p class="empty">${nothingFound()}</p>`, picked.search)}`,
+    actions: html`<button id="jobLinkConfirmBtn" class="btn-primary" type="button" @click=${confirmJobLinkPick}>تأیید انتخاب</button>`,
+  }),
+  { full: true },
+);
 
 function jobRow(job: AnyJob) {
   const title = job.title || "بدون عنوان";
@@ -111,27 +106,24 @@ function jobRow(job: AnyJob) {
     ]
       .filter(Boolean)
       .join(" · "),
-    chosen: job.id === sheet.jobId,
+    chosen: job.id === picked.jobId,
     pick: () => choose(job.id),
   });
 }
 
 function choose(id: string): void {
-  sheet.jobId = id;
-  renderJobLinkList();
+  picked.jobId = id;
 }
 
-const closeJobLinkSheet = () => closeSheet(element());
-
 function confirmJobLinkPick(): void {
-  if (sheet.jobId) {
+  if (picked.jobId) {
     const { customerName } = page.form;
-    linkJob(page.form, sheet.jobId);
+    linkJob(page.form, picked.jobId);
     // a guest's job leaves the party as it was
     if (!page.form.customerId) page.form.customerName = customerName;
   } else {
     page.form.jobId = "";
   }
-  closeJobLinkSheet();
+  sheet.close();
   render();
 }

@@ -1,10 +1,8 @@
-import { render as draw, html, nothing } from "lit-html";
-import { live } from "lit-html/directives/live.js";
-import { readNumber } from "../../common/money.ts";
+import { html, nothing } from "lit-html";
 import { type FormLine, lineDiscount } from "../../core/invoices/invoice.ts";
-import { byId, isTicked, typedIn } from "../../ui/dom.ts";
-import { closeSheet, openSheet } from "../../ui/sheets.ts";
-import { groupTyped, sheetHead, typedAmount } from "./fields.ts";
+import { byId } from "../../ui/dom.ts";
+import { cancelButton, formSheet, saveButton } from "../../ui/drawn-sheet.ts";
+import { field, moneyField, numberField, tickField } from "../../ui/fields.ts";
 import { page, render } from "./page.ts";
 import { loadUnits, offerUnit } from "./saved-texts.ts";
 
@@ -35,199 +33,140 @@ const NEW_LINE = {
   /** Position of the edited line; -1 for a new one. */
   index: -1,
   name: "",
-  count: "1",
-  price: "",
+  count: 1,
+  price: 0,
   unit: "عدد",
-  disc: "0",
-  percent: "",
+  disc: 0,
+  percent: 0,
   byPercent: false,
   showPriceCount: true,
   note: "",
   showNote: true,
   unitsOpen: false,
 };
-const sheet = { ...NEW_LINE };
-const element = () => byId("itemSheet");
-const close = () => closeSheet(element());
+const line = { ...NEW_LINE };
 
 export function openNewItem(): void {
-  open(NEW_LINE);
+  Object.assign(line, NEW_LINE);
+  sheet.open();
 }
 
 export function editItem(index: number): void {
-  const line = page.form.items[index];
-  if (!line) return;
-  const byPercent = line.discMode === "percent";
-  open({
+  const stored = page.form.items[index];
+  if (!stored) return;
+  const byPercent = stored.discMode === "percent";
+  Object.assign(line, {
     index,
-    name: line.name,
-    count: String(line.count),
-    price: groupTyped(String(line.price)),
-    unit: line.unit || "عدد",
-    disc: byPercent ? "0" : groupTyped(String(line.discount || 0)),
-    percent: byPercent ? String(line.discountPercent ?? "") : "",
+    name: stored.name,
+    count: stored.count,
+    price: stored.price,
+    unit: stored.unit || "عدد",
+    disc: byPercent ? 0 : stored.discount || 0,
+    percent: byPercent ? (stored.discountPercent ?? 0) : 0,
     byPercent,
-    showPriceCount: line.showPriceCount !== false,
-    note: line.note ?? "",
-    showNote: line.showNote !== false,
+    showPriceCount: stored.showPriceCount !== false,
+    note: stored.note ?? "",
+    showNote: stored.showNote !== false,
     unitsOpen: false,
   });
+  sheet.open();
 }
-
-function open(values: typeof sheet): void {
-  Object.assign(sheet, values);
-  drawSheet();
-  openSheet(element());
-}
-
-type TextField = "name" | "count" | "price" | "unit" | "disc" | "percent" | "note";
 
 /** A field that is emptied for typing when it is entered. */
-const emptied = (field: TextField) => () => {
-  sheet[field] = "";
-  drawSheet();
-};
-const typed = (field: TextField) => (event: Event) => {
-  sheet[field] = typedIn(event);
-};
-const amount = (field: TextField) => (event: Event) => {
-  sheet[field] = typedAmount(event);
-};
-const flip = (field: "showPriceCount" | "showNote") => (event: Event) => {
-  sheet[field] = isTicked(event);
+const emptied = (key: "count" | "disc" | "percent") => () => {
+  line[key] = 0;
 };
 
-function drawSheet(): void {
-  const title = sheet.index < 0 ? "آیتم جدید" : "ویرایش آیتم";
-  draw(
-    html`
-      <div class="sheet" role="dialog" aria-label=${title}>
-        ${sheetHead(title, close, undefined, "itemSheetTitle")}
-        <div class="sheet-body">
-          <label class="field">
-            <span class="field-label">نام</span>
-            <input id="iName" placeholder="نام آیتم" .value=${live(sheet.name)} @input=${typed("name")}>
-          </label>
-          <div class="fields">
-            <label class="field">
-              <span class="field-label">تعداد</span>
-              <input id="iCount" inputmode="decimal" .value=${live(sheet.count)} @focus=${emptied("count")} @input=${typed("count")}>
-            </label>
-            <label class="field">
-              <span class="field-label">قیمت</span>
-              <input id="iPrice" inputmode="numeric" data-no-format="1" placeholder="۰ تومان" .value=${live(sheet.price)} @input=${amount("price")}>
-            </label>
-          </div>
-          <div class="field">
-            <div class="row spread">
-              <label class="field-label" for="iUnit">واحد شمارش</label>
-              <button class="text-btn" type="button" @click=${() => document.getElementById("iUnit")?.focus()}>انتخاب</button>
-            </div>
-            <input
-              id="iUnit"
-              placeholder="عدد"
-              autocomplete="off"
-              .value=${live(sheet.unit)}
-              @focus=${() => {
-                sheet.unitsOpen = true;
-                emptied("unit")();
-              }}
-              @input=${(event: Event) => {
-                typed("unit")(event);
-                drawSheet();
-              }}
-              @blur=${hideUnitsSoon}
-            >
-            ${sheet.unitsOpen ? html`<div id="unitSuggestBox" class="chips">${unitChoices()}</div>` : nothing}
-          </div>
-          <label class="choice">
-            <input id="iDiscPercentMode" type="checkbox" .checked=${live(sheet.byPercent)} @change=${toggleDiscMode}>
-            <span>تخفیف درصدی</span>
-          </label>
-          ${
-            sheet.byPercent
-              ? html`<label class="field">
-                  <span class="field-label">تخفیف (٪)</span>
-                  <input id="iDiscPercent" inputmode="decimal" placeholder="مثلاً ۱۰" .value=${live(sheet.percent)} @focus=${emptied("percent")} @input=${typed("percent")}>
-                </label>`
-              : html`<label class="field">
-                  <span class="field-label">تخفیف (تومان)</span>
-                  <input id="iDisc" inputmode="numeric" data-no-format="1" placeholder="۰ تومان" .value=${live(sheet.disc)} @focus=${emptied("disc")} @input=${amount("disc")}>
-                </label>`
-          }
-          <label class="choice">
-            <input id="swPriceCount" type="checkbox" .checked=${live(sheet.showPriceCount)} @change=${flip("showPriceCount")}>
-            <span>نمایش قیمت × تعداد</span>
-          </label>
-          <label class="field">
-            <span class="field-label">توضیحات</span>
-            <textarea id="iNote" rows="2" placeholder="توضیحات آیتم" .value=${live(sheet.note)} @input=${typed("note")}></textarea>
-          </label>
-          <label class="choice">
-            <input id="swNote" type="checkbox" .checked=${live(sheet.showNote)} @change=${flip("showNote")}>
-            <span>نمایش توضیحات در خروجی</span>
-          </label>
-        </div>
-        <div class="sheet-actions">
-          <button class="btn-primary" type="button" @click=${saveItemSheet}>ذخیره</button>
-          <button class="btn-neutral" type="button" @click=${close}>کنسل</button>
-        </div>
-      </div>`,
-    element(),
-  );
+const sheet = formSheet("itemSheet", () => ({
+  title: line.index < 0 ? "آیتم جدید" : "ویرایش آیتم",
+  titleId: "itemSheetTitle",
+  back: () => sheet.close(),
+  body: html`
+    ${field("نام", line, "name", { id: "iName", placeholder: "نام آیتم" })}
+    <div class="fields">
+      ${numberField("تعداد", line, "count", { id: "iCount", entered: emptied("count") })}
+      ${moneyField("قیمت", line, "price", { id: "iPrice", placeholder: "۰ تومان", exact: true })}
+    </div>
+    ${unitField()}
+    ${tickField("تخفیف درصدی", line, "byPercent", { id: "iDiscPercentMode", changed: enterDiscount })}
+    ${
+      line.byPercent
+        ? numberField("تخفیف (٪)", line, "percent", {
+            id: "iDiscPercent",
+            placeholder: "مثلاً ۱۰",
+            entered: emptied("percent"),
+          })
+        : moneyField("تخفیف (تومان)", line, "disc", {
+            id: "iDisc",
+            placeholder: "۰ تومان",
+            exact: true,
+            entered: emptied("disc"),
+          })
+    }
+    ${tickField("نمایش قیمت × تعداد", line, "showPriceCount", { id: "swPriceCount" })}
+    ${field("توضیحات", line, "note", { id: "iNote", placeholder: "توضیحات آیتم", lines: 2 })}
+    ${tickField("نمایش توضیحات در خروجی", line, "showNote", { id: "swNote" })}`,
+  actions: [saveButton("ذخیره", saveItemSheet), cancelButton("کنسل")],
+}));
+
+function unitField() {
+  const enter = () => Object.assign(line, { unitsOpen: true, unit: "" });
+  return html`<div class="field" @focusout=${hideUnitsSoon}>
+    <div class="row spread">
+      <label class="field-label" for="iUnit">واحد شمارش</label>
+      <button class="text-btn" type="button" @click=${() => byId("iUnit").focus()}>انتخاب</button>
+    </div>
+    ${field("", line, "unit", { id: "iUnit", placeholder: "عدد", entered: enter })}
+    ${line.unitsOpen ? html`<div id="unitSuggestBox" class="chips">${unitChoices()}</div>` : nothing}
+  </div>`;
 }
 
 function unitChoices() {
-  const wanted = sheet.unit.trim().toLowerCase();
+  const wanted = line.unit.trim().toLowerCase();
   const units = loadUnits(UNITS).filter((unit) => unit.toLowerCase().includes(wanted));
   if (!units.length) return html`<span class="muted">موردی نیست — بنویسید و ذخیره کنید</span>`;
-  return units.map(
-    (unit) => html`<button type="button" class="chip" @click=${() => pickUnit(unit)}>${unit}</button>`,
-  );
-}
-
-function pickUnit(unit: string): void {
-  Object.assign(sheet, { unit, unitsOpen: false });
-  drawSheet();
+  const pick = (unit: string) => () => Object.assign(line, { unit, unitsOpen: false });
+  return units.map((unit) => html`<button type="button" class="chip" @click=${pick(unit)}>${unit}</button>`);
 }
 
 function hideUnitsSoon(): void {
   setTimeout(() => {
     if (document.activeElement?.id === "iUnit") return;
-    sheet.unitsOpen = false;
-    drawSheet();
+    line.unitsOpen = false;
+    sheet.draw();
   }, HIDE_UNITS_MS);
 }
 
-function toggleDiscMode(event: Event): void {
-  sheet.byPercent = isTicked(event);
-  drawSheet();
-  document.getElementById(sheet.byPercent ? "iDiscPercent" : "iDisc")?.focus();
+/** The field of the chosen kind takes the cursor. */
+function enterDiscount(): void {
+  sheet.draw();
+  byId(line.byPercent ? "iDiscPercent" : "iDisc").focus();
 }
 
 function saveItemSheet() {
-  const name = sheet.name.trim();
+  const name = line.name.trim();
   if (!name) return alert("نام آیتم را وارد کنید");
-  const unit = sheet.unit.trim() || "عدد";
+  const unit = line.unit.trim() || "عدد";
   offerUnit(unit, UNITS);
-  const count = Math.abs(readNumber(sheet.count)) || 1;
-  const line: FormLine = {
-    ...page.form.items[sheet.index],
+  const count = Math.abs(line.count) || 1;
+  const { index, byPercent } = line;
+  const written: FormLine = {
+    ...page.form.items[index],
     name,
     unit,
     count,
     qty: count,
-    price: readNumber(sheet.price),
-    discount: sheet.byPercent ? 0 : readNumber(sheet.disc),
-    discountPercent: sheet.byPercent ? Math.min(100, Math.max(0, readNumber(sheet.percent))) : 0,
-    discMode: sheet.byPercent ? "percent" : "fixed",
-    note: sheet.note.trim(),
-    showPriceCount: sheet.showPriceCount,
-    showNote: sheet.showNote,
+    price: line.price,
+    discount: byPercent ? 0 : line.disc,
+    discountPercent: byPercent ? Math.min(100, Math.max(0, line.percent)) : 0,
+    discMode: byPercent ? "percent" : "fixed",
+    note: line.note.trim(),
+    showPriceCount: line.showPriceCount,
+    showNote: line.showNote,
   };
-  line.discount = lineDiscount(line);
-  if (sheet.index < 0) page.form.items.push(line);
-  else page.form.items[sheet.index] = line;
-  close();
+  written.discount = lineDiscount(written);
+  if (index < 0) page.form.items.push(written);
+  else page.form.items[index] = written;
+  sheet.close();
   render();
 }

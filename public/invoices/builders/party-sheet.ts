@@ -1,5 +1,4 @@
-import { render as draw, html } from "lit-html";
-import { live } from "lit-html/directives/live.js";
+import { html } from "lit-html";
 import { isRealCustomer } from "../../common/ids.ts";
 import { latinDigits } from "../../common/money.ts";
 import { pictureAddress } from "../../common/picture-address.ts";
@@ -13,86 +12,70 @@ import {
 } from "../../core/customers/customers.ts";
 import { ANONYMOUS } from "../../core/invoices/invoice.ts";
 import { findJob } from "../../core/jobs/record.ts";
-import { byId, typedIn } from "../../ui/dom.ts";
-import { closeSheet, openSheet } from "../../ui/sheets.ts";
+import { formSheet } from "../../ui/drawn-sheet.ts";
+import { field, searchField } from "../../ui/fields.ts";
+import { pickRow } from "../../ui/pick-row.ts";
+import { sheetList } from "../../ui/portions.ts";
 import { idsOf } from "./draft.ts";
 import { page, render } from "./page.ts";
-import { PORTION, pickFrame, pickRow } from "./pick.ts";
 
 /** The sheet in which the invoice gets its party: a customer, the anonymous one or nobody. */
 
-const sheet = { id: "", name: "", alias: "", search: "", shown: PORTION, sorted: [] as Customer[] };
-const element = () => byId("partySheet");
+const party = { id: "", name: "", alias: "", search: "", sorted: [] as Customer[] };
 
 const usualAlias = (customer: Customer | null) => customer?.lastAlias || customer?.alias || "";
 
 export function openParty(): void {
   const { customerId, customerName, alias } = page.form;
-  Object.assign(sheet, {
+  Object.assign(party, {
     id: customerId,
     name: customerName,
     alias: alias || usualAlias(isRealCustomer(customerId) ? findCustomer(customerId) : null),
     search: "",
-    shown: PORTION,
     sorted: sortCustomers(customers()),
   });
-  renderPartyList();
-  openSheet(element());
+  sheet.open();
   setTimeout(() => document.getElementById("partySearch")?.focus(), 200);
 }
 
-const closePartyPicker = () => closeSheet(element());
-
-function renderPartyList(): void {
-  const wanted = sheet.search.trim().toLowerCase();
-  const found = wanted ? sheet.sorted.filter((customer) => matches(customer, wanted)) : sheet.sorted;
-  draw(
-    pickFrame({
+const sheet = formSheet(
+  "partySheet",
+  () => {
+    const wanted = party.search.trim().toLowerCase();
+    const found = wanted ? party.sorted.filter((customer) => matches(customer, wanted)) : party.sorted;
+    return {
       title: "انتخاب طرف حساب",
-      back: closePartyPicker,
+      back: () => sheet.close(),
       action: { label: "تأیید", run: confirmPartyPick },
-      search: {
-        id: "partySearch",
-        placeholder: "جستجوی نام یا شماره...",
-      },
-      state: sheet,
-      redraw: renderPartyList,
-      above: html`<label class="field">
-        <span class="field-label">نام مستعار <small>(اختیاری — روی فاکتور نمایش داده میشود)</small></span>
-        <input
-          id="partyAlias"
-          placeholder="مثلاً شرکت فلان / آقای ..."
-          .value=${live(sheet.alias)}
-          @input=${(event: Event) => {
-            sheet.alias = typedIn(event);
-          }}
-        >
-      </label>`,
-      listId: "custPickList",
-      list: html`
+      head: html`
+        ${searchField(party, "partySearch", "جستجوی نام یا شماره...")}
+        ${field(html`نام مستعار <small>(اختیاری — روی فاکتور نمایش داده میشود)</small>`, party, "alias", {
+          id: "partyAlias",
+          placeholder: "مثلاً شرکت فلان / آقای ...",
+        })}`,
+      body: html`<div id="custPickList">
         ${pickRow({
           mark: "—",
           title: "بدون طرف حساب",
           detail: "فاکتور بدون مشتری",
           none: true,
-          chosen: !sheet.id && !sheet.name,
+          chosen: !party.id && !party.name,
           pick: () => choose("", "", ""),
         })}
         ${pickRow({
           mark: "؟",
           title: ANONYMOUS,
           detail: "بدون پروفایل",
-          chosen: sheet.id === "anon",
+          chosen: party.id === "anon",
           pick: () => choose("anon", ANONYMOUS, ""),
         })}
-        ${found.slice(0, sheet.shown).map(customerRow)}
-        ${wanted && !found.length ? html`<p class="empty">نتیجهای پیدا نشد</p>` : ""}`,
-      length: found.length,
-      below: html`<button id="partyConfirmBtn" class="btn-primary" type="button" @click=${confirmPartyPick}>تأیید انتخاب</button>`,
-    }),
-    element(),
-  );
-}
+        ${sheetList("", found, customerRow, () => (wanted ? html`<p class="empty">نتیجهای پیدا نشد</p>` : ""), wanted)}
+      </div>`,
+      actions: html`<button id="partyConfirmBtn" class="btn-primary" type="button" @click=${confirmPartyPick}>تأیید انتخاب</button>`,
+    };
+  },
+  { full: true },
+);
 
 const phoneOf = (customer: Customer) => String(customer.phone || getCustomerPhonesArr(customer)[0] || "");
 
@@ -108,19 +91,18 @@ function customerRow(customer: Customer) {
     mark: picture ? html`<img src=${picture} alt="" loading="lazy">` : name.slice(0, 1),
     title: (customer.favorite ? "★ " : "") + name,
     detail: phoneOf(customer),
-    chosen: customer.id === sheet.id,
+    chosen: customer.id === party.id,
     pick: () => choose(customer.id, name, usualAlias(customer)),
   });
 }
 
 function choose(id: string, name: string, alias: string): void {
-  Object.assign(sheet, { id, name, alias });
-  renderPartyList();
+  Object.assign(party, { id, name, alias });
 }
 
 function confirmPartyPick(): void {
-  const { id, name } = sheet;
-  const alias = id || name ? sheet.alias.trim() : "";
+  const { id, name } = party;
+  const alias = id || name ? party.alias.trim() : "";
   Object.assign(page.form, { customerId: id, customerName: name, customerIds: idsOf(id), alias });
   const job = findJob(page.form.jobId);
   const others = isRealCustomer(job?.customerId) && job.customerId !== id;
@@ -128,6 +110,6 @@ function confirmPartyPick(): void {
     if (others) page.form.jobId = "";
     if (alias) changeCustomer(id, { alias, lastAlias: alias });
   }
-  closePartyPicker();
+  sheet.close();
   render();
 }

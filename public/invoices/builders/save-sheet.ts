@@ -1,30 +1,26 @@
-import { render as draw, html } from "lit-html";
+import { html } from "lit-html";
 import type { Invoice } from "../../common/records.ts";
 import { jobQuestion, newInvoiceId, saveInvoice as store } from "../../core/invoices/save.ts";
 import type { LinkChoice } from "../../core/ledger/accounting.ts";
 import { askJobAmount, jobAmountQuestion } from "../../sheets/job-amount.ts";
-import { byId } from "../../ui/dom.ts";
-import { sheetFrame } from "../../ui/panel.ts";
-import { closeSheet, openSheet } from "../../ui/sheets.ts";
+import { cancelButton, listSheet, saveButton } from "../../ui/drawn-sheet.ts";
 import { dropDraft } from "./draft.ts";
 import { currentRecord, hasLines, leaveForList, page } from "./page.ts";
 
 /** Saving: the menu, and the question how the invoice bears on its job's amount. */
 
-export function openSaveMenu(): void {
-  const element = byId("saveSheet");
-  const close = () => closeSheet(element);
+export const openSaveMenu = (): void => menu.open();
+
+const menu = listSheet("saveSheet", () => {
   const save = () => {
-    close();
+    menu.close();
     saveInvoice();
   };
-  const body = html`<div class="stack">
-    <button class="btn-primary" type="button" @click=${save}>ذخیره و بازگشت به لیست</button>
-    <button class="btn-neutral" type="button" @click=${close}>لغو</button>
-  </div>`;
-  draw(sheetFrame({ title: "فاکتور", body }), element);
-  openSheet(element);
-}
+  return {
+    title: "فاکتور",
+    body: html`<div class="stack">${saveButton("ذخیره و بازگشت به لیست", save)} ${cancelButton("لغو")}</div>`,
+  };
+});
 
 function saveInvoice(): void {
   if (!hasLines()) return;

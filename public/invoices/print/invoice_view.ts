@@ -8,8 +8,7 @@ import { NativeIO } from "../../media/native-io.ts";
 import { editInvoice, openCustomer, openPage, type Preview, returnToBuilder } from "../../shell/links.ts";
 import { startScreen } from "../../shell/screen.ts";
 import { byId } from "../../ui/dom.ts";
-import { drawSheet } from "../../ui/panel.ts";
-import { closeSheet } from "../../ui/sheets.ts";
+import { listSheet } from "../../ui/drawn-sheet.ts";
 import { buyer } from "./facts.ts";
 import { buildPrintDocument, InvoiceTemplates } from "./invoice-template.ts";
 import { linkedJobLabel, openJobLink, unlinkJob } from "./job-link.ts";
@@ -128,17 +127,18 @@ function openMoreSheet(): void {
 
 type Action = [label: string, run: () => unknown, look?: string];
 
-function openActions(id: string, heading: string, actions: Action[]): void {
+function openActions(id: string, title: string, actions: Action[]): void {
   const button = ([label, run, look = "btn-neutral"]: Action) => html`
     <button
       class=${look}
       type="button"
       @click=${() => {
-        closeSheet(id);
+        sheet.close();
         run();
       }}
     >${label}</button>`;
-  drawSheet(id, heading, html`<div class="stack">${actions.map(button)}</div>`);
+  const sheet = listSheet(id, () => ({ title, body: html`<div class="stack">${actions.map(button)}</div>` }));
+  sheet.open();
 }
 
 function deleteInv(): void {

@@ -1,4 +1,5 @@
 import { html } from "lit-html";
+import { live } from "lit-html/directives/live.js";
 import { isRealCustomer, sameId } from "../../common/ids.ts";
 import { formatDate } from "../../common/jalali.ts";
 import { faDigits } from "../../common/money.ts";
@@ -12,13 +13,10 @@ import { findJob } from "../../core/jobs/record.ts";
 import { Accounting, type JobAmountProposal, type LinkChoice } from "../../core/ledger/accounting.ts";
 import { askJobAmount } from "../../sheets/job-amount.ts";
 import { isTicked } from "../../ui/dom.ts";
-import { drawSheet } from "../../ui/panel.ts";
-import { closeSheet } from "../../ui/sheets.ts";
+import { cancelButton, formSheet } from "../../ui/drawn-sheet.ts";
+import { sheetList } from "../../ui/portions.ts";
 
 /** Linking a saved invoice to a job, or to another one. */
-
-const SHEET = "jobLinkSheet";
-const PORTION = 60;
 
 const STATUSES: Record<string, string> = {
   todo: "در صف",
@@ -50,41 +48,30 @@ export function openJobLink(invoiceId: string, changed: () => void): void {
   const jobs = jobsFor(invoice);
   const linked = Accounting.linkedJobId(invoice) ?? "";
   let chosen = findJob(linked) ? linked : "";
-  let shown = PORTION;
 
   const confirmLink = () => {
-    closeSheet(SHEET);
+    sheet.close();
     link(invoice, chosen, changed);
   };
   const row = (job: Job) => html`
     <label class="choice card">
       <input
         type="checkbox"
-        .checked=${job.id === chosen}
+        .checked=${live(job.id === chosen)}
         @change=${(event: Event) => {
           chosen = isTicked(event) ? job.id : "";
-          redraw();
         }}
       >
       <span><b>${job.title || "کار"}</b><br><small>${detail(job)}</small>${job.id === chosen ? moreDetail(job) : ""}</span>
     </label>`;
-  const more = () => {
-    shown += PORTION;
-    redraw();
-  };
-  const redraw = () =>
-    drawSheet(
-      SHEET,
-      "اتصال به کار",
-      html`<div id="jobLinkList">
-        ${jobs.length ? jobs.slice(0, shown).map(row) : html`<p class="empty">کاری برای اتصال پیدا نشد</p>`}
-        ${jobs.length > shown ? html`<button class="btn-neutral wide" type="button" @click=${more}>بیشتر</button>` : ""}
-      </div>`,
-      html`
-        <button id="jobLinkConfirmBtn" class="btn-primary" type="button" ?disabled=${!chosen} @click=${confirmLink}>تأیید اتصال</button>
-        <button class="btn-neutral" type="button" @click=${() => closeSheet(SHEET)}>انصراف</button>`,
-    );
-  redraw();
+  const sheet = formSheet("jobLinkSheet", () => ({
+    title: "اتصال به کار",
+    body: sheetList("jobLinkList", jobs, row, () => html`<p class="empty">کاری برای اتصال پیدا نشد</p>`),
+    actions: html`
+      <button id="jobLinkConfirmBtn" class="btn-primary" type="button" ?disabled=${!chosen} @click=${confirmLink}>تأیید اتصال</button>
+      ${cancelButton()}`,
+  }));
+  sheet.open();
 }
 
 function detail(job: Job): string {
