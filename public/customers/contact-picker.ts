@@ -1,66 +1,72 @@
 import { html } from "lit-html";
 import { live } from "lit-html/directives/live.js";
+import { latinDigits } from "../common/money.ts";
 import type { Contact } from "../core/customers/vcard.ts";
-import { byId, isTicked } from "../ui/dom.ts";
-import { portionedList } from "../ui/portions.ts";
-import { closeSheet, openSheet } from "../ui/sheets.ts";
+import { isTicked } from "../ui/dom.ts";
+import { cancelButton, formSheet } from "../ui/drawn-sheet.ts";
+import { searchField } from "../ui/fields.ts";
+import { sheetList } from "../ui/portions.ts";
 
 /** The sheet in which the user chooses contacts to add. */
 
-const OVERLAY = "contactPickOverlay";
-let candidates: Contact[] = [];
-/** In the order in which they were chosen. */
-let chosen = new Set<Contact>();
-let confirmed: (contacts: Contact[]) => void = () => {};
-let rows: ReturnType<typeof portionedList<Contact>> | null = null;
+const picked = {
+  candidates: [] as Contact[],
+  /** In the order in which they were chosen. */
+  chosen: new Set<Contact>(),
+  search: "",
+  confirmed: (_contacts: Contact[]): void => {},
+};
 
-const search = () => byId<HTMLInputElement>("contactPickSearch");
-
-export function showContactPicker(contacts: Contact[], add: (contacts: Contact[]) => void): void {
-  rows ??= bind();
-  candidates = contacts;
-  chosen = new Set();
-  confirmed = add;
-  search().value = "";
-  openSheet(OVERLAY);
-  filterContactPick();
+export function showContactPicker(candidates: Contact[], confirmed: (contacts: Contact[]) => void): void {
+  Object.assign(picked, { candidates, chosen: new Set(), search: "", confirmed });
+  sheet.open();
 }
 
-function bind() {
-  search().oninput = filterContactPick;
-  byId("contactPickAll").onclick = toggleAllContactPick;
-  byId("contactPickConfirm").onclick = confirmContactPick;
-  byId("contactPickCancel").onclick = () => closeSheet(OVERLAY);
-  const box = byId("contactPickList");
-  return portionedList<Contact>(box, row, () => html`<p class="empty">موردی نیست</p>`, box);
-}
+const sheet = formSheet("contactPickOverlay", () => ({
+  title: "انتخاب مخاطبین",
+  head: html`<div class="search-bar">
+    ${searchField(picked, "contactPickSearch", "جستجو...")}
+    <button id="contactPickAll" class="btn-neutral" type="button" @click=${toggleAllContactPick}>انتخاب همه</button>
+  </div>`,
+  body: sheetList(
+    "contactPickList",
+    shownContacts(),
+    row,
+    () => html`<p class="empty">موردی نیست</p>`,
+    picked.search,
+  ),
+  actions: html`
+    <button id="contactPickConfirm" class="btn-primary" type="button" @click=${confirmContactPick}>افزودن انتخابشدهها</button>
+    ${cancelButton()}`,
+}));
 
 const row = (contact: Contact) => html`<label class="list-card contact-row">
-  <input type="checkbox" .checked=${live(chosen.has(contact))} @change=${(event: Event) => {
-    if (isTicked(event)) chosen.add(contact);
-    else chosen.delete(contact);
+  <input type="checkbox" .checked=${live(picked.chosen.has(contact))} @change=${(event: Event) => {
+    if (isTicked(event)) picked.chosen.add(contact);
+    else picked.chosen.delete(contact);
   }}>
   <span class="who"><b>${contact.name}</b><small><bdi>${contact.phone || "—"}</bdi></small></span>
 </label>`;
 
 function shownContacts(): Contact[] {
-  const query = search().value.trim().toLowerCase();
-  return candidates.filter(({ name, phone }) => name.toLowerCase().includes(query) || phone.includes(query));
+  const query = picked.search.trim().toLowerCase();
+  return picked.candidates.filter(
+    ({ name, phone }) =>
+      name.toLowerCase().includes(query) || latinDigits(phone).includes(latinDigits(query)),
+  );
 }
-
-const filterContactPick = () => rows!.fromStart(shownContacts());
 
 /** Chooses all that the search shows; when they are chosen already, lets go of them. */
 function toggleAllContactPick(): void {
+  const { chosen } = picked;
   const shown = shownContacts();
   const all = shown.length > 0 && shown.every((contact) => chosen.has(contact));
   for (const contact of shown) all ? chosen.delete(contact) : chosen.add(contact);
-  rows!.draw(shown);
 }
 
 function confirmContactPick(): void {
-  const contacts = [...chosen];
-  closeSheet(OVERLAY);
-  if (contacts.length) confirmed(contacts);
+  const contacts = [...picked.chosen];
+  sheet.close();
+  if (contacts.length) picked.confirmed(contacts);
   else alert("حداقل یک مخاطب را انتخاب کنید");
 }

@@ -5,7 +5,8 @@ import { messageOf } from "../common/errors.ts";
 import { phonePlugins } from "../common/phone.ts";
 import { publish } from "../common/publish.ts";
 import { AppDB } from "../core/db.ts";
-import { openPanel } from "../ui/panel.ts";
+import { cancelButton, formSheet, listSheet, saveButton } from "../ui/drawn-sheet.ts";
+import { field } from "../ui/fields.ts";
 import { closeSheet } from "../ui/sheets.ts";
 import { backupFileName, buildPayload, checkBackup, restoreBackup } from "./full-backup.ts";
 import { NativeIO } from "./native-io.ts";
@@ -22,9 +23,7 @@ interface BackupFile {
 }
 
 const button = (label: string, action: () => void, look = "btn-neutral"): TemplateResult =>
-  html`<button type="button" class="${look} wide" @click=${action}>${label}</button>`;
-
-const close = () => closeSheet(PANEL);
+  html`<button type="button" class=${look} @click=${action}>${label}</button>`;
 
 function exportFull(): void {
   let file: BackupFile;
@@ -38,10 +37,14 @@ function exportFull(): void {
     return;
   }
   const size = Math.max(1, Math.round(file.text.length / 1024));
-  const panel = openPanel(
-    PANEL,
-    "تهیه پشتیبان کامل",
-    html`<p class="muted">
+  const told = { text: "", good: true };
+  const say: Say = (text, good = true) => {
+    Object.assign(told, { text, good });
+    sheet.draw();
+  };
+  const sheet = listSheet(PANEL, () => ({
+    title: "تهیه پشتیبان کامل",
+    body: html`<p class="muted">
         ${keyCount} کلید · حدود ${size} کیلوبایت<br>مسیر: <bdi dir="ltr">Download/Pelmaro/Backups/</bdi><br>نام فایل:
         <bdi dir="ltr">${file.name}</bdi>
       </p>
@@ -49,16 +52,11 @@ function exportFull(): void {
         ${button("💾 ذخیره در پوشه پلمارو", () => save(file, say), "btn-primary")}
         ${button("📤 اشتراکگذاری", () => void share(file, say))}
         ${button("کپی متن پشتیبان", () => void copy(file, say))}
-        ${button("بستن", close)}
-        <output class="note-line"></output>
+        ${cancelButton("بستن")}
+        <output class="note-line ${told.good ? "" : "warn"}">${told.text}</output>
       </div>`,
-  );
-  const line = panel.querySelector("output");
-  const say: Say = (text, good = true) => {
-    if (!line) return;
-    line.textContent = text;
-    line.classList.toggle("warn", !good);
-  };
+  }));
+  sheet.open();
 }
 
 /** Shows the outcome in the panel, as a success or a warning. */
@@ -118,18 +116,17 @@ async function copy({ text }: BackupFile, say: Say): Promise<void> {
   else say("کپی ممکن نشد.", false);
 }
 
-function importPick(): void {
-  openPanel(
-    PANEL,
-    "بازیابی پشتیبان",
-    html`<p class="muted">فایل <b><bdi dir="ltr">.json</bdi></b> را انتخاب کن یا متن را بچسبان.</p>
-      <div class="stack">
-        ${button("انتخاب فایل پشتیبان", () => filePicker().click(), "btn-primary")}
-        ${button("چسباندن متن پشتیبان", openPastePanel)}
-        ${button("بستن", close)}
-      </div>`,
-  );
-}
+const importPick = (): void => importPanel.open();
+
+const importPanel = listSheet(PANEL, () => ({
+  title: "بازیابی پشتیبان",
+  body: html`<p class="muted">فایل <b><bdi dir="ltr">.json</bdi></b> را انتخاب کن یا متن را بچسبان.</p>
+    <div class="stack">
+      ${button("انتخاب فایل پشتیبان", () => filePicker().click(), "btn-primary")}
+      ${button("چسباندن متن پشتیبان", openPastePanel)}
+      ${cancelButton("بستن")}
+    </div>`,
+}));
 
 function filePicker(): HTMLInputElement {
   const known = document.getElementById(PICKER);
@@ -149,16 +146,17 @@ function filePicker(): HTMLInputElement {
   return picker;
 }
 
+const pasted = { text: "" };
+
+const pastePanel = formSheet(PANEL, () => ({
+  title: "چسباندن متن پشتیبان",
+  body: html`<div dir="ltr">${field("", pasted, "text", { placeholder: "متن پشتیبان", lines: 8 })}</div>`,
+  actions: [saveButton("بازیابی", () => restoreText(pasted.text, "JSON نامعتبر:")), cancelButton()],
+}));
+
 function openPastePanel(): void {
-  const panel = openPanel(
-    PANEL,
-    "چسباندن متن پشتیبان",
-    html`<div class="stack">
-      <textarea dir="ltr" rows="8" aria-label="متن پشتیبان"></textarea>
-      ${button("بازیابی", () => restoreText(panel.querySelector("textarea")?.value ?? "", "JSON نامعتبر:"), "btn-primary")}
-      ${button("انصراف", close)}
-    </div>`,
-  );
+  pasted.text = "";
+  pastePanel.open();
 }
 
 async function importFile(file: Blob): Promise<void> {
@@ -198,7 +196,7 @@ function restore(file: unknown): void {
   if (!sure) return;
   try {
     const count = restoreBackup(backup);
-    close();
+    closeSheet(PANEL);
     alert(`بازیابی انجام شد.\n${count} کلید بارگذاری شد.\nصفحه تازه میشود.`);
     setTimeout(() => location.reload(), 300);
   } catch (error) {

@@ -38,23 +38,16 @@ const SLIDER_ZOOM = 3;
 
 /** Opens the full-screen editor in which the user frames a picture; one that is already open goes away unanswered. */
 function open(source: PictureSource, options: CropOptions = {}): void {
-  document.getElementById(ROOT)?.remove();
+  closeSheet(ROOT);
   const root = document.createElement("div");
   root.id = ROOT;
   render(html`<p class="crop-loading">در حال بارگذاری عکس...</p>`, root);
   document.body.append(root);
-  onGivenUp(root, () => {
+  openSheet(root, () => {
     root.remove();
     options.onCancel?.();
   });
   void start(root, source, options);
-}
-
-/** What "انصراف" and the back button do. */
-function onGivenUp(root: HTMLElement, step: () => void): void {
-  openSheet(root, step);
-  // a tap beside the frame must not throw the placement away
-  root.onclick = null;
 }
 
 async function start(root: HTMLElement, source: PictureSource, options: CropOptions): Promise<void> {
@@ -150,7 +143,7 @@ function showEditor(root: HTMLElement, loaded: LoadedImage, options: CropOptions
     maxScale: PINCH_ZOOM * minScale,
     hold: (placement) => heldInFrame(placement, picture, frame),
   });
-  onGivenUp(root, () => {
+  openSheet(root, () => {
     close();
     options.onCancel?.();
   });

@@ -2,8 +2,7 @@ import { html, nothing } from "lit-html";
 import { type AppFolder, androidShare, phonePlugins } from "../common/phone.ts";
 import { publish } from "../common/publish.ts";
 import { AppDB } from "../core/db.ts";
-import { openPanel } from "../ui/panel.ts";
-import { closeSheet } from "../ui/sheets.ts";
+import { cancelButton, listSheet } from "../ui/drawn-sheet.ts";
 
 /** The pages' one door to the phone's files, its share and print dialogs, and its permissions. */
 
@@ -101,27 +100,26 @@ function printHtml(jobName: string, document: string): boolean {
 
 function openExportChooser(options: ExportOptions): void {
   const { title, fileName = "", content = "", mime, kind, isBase64, htmlForPdf } = options;
-  const closing = (step?: () => void) => () => {
-    closeSheet(CHOOSER);
-    step?.();
-  };
   const save = () => {
     const path = saveOnly(fileName, content, mime, kind, isBase64);
     alert(path ? `ذخیره شد:\n${path}` : "ذخیره ممکن نشد. اشتراک را امتحان کنید.");
   };
-  const button = (label: string, step?: () => void, look = "btn-neutral") =>
-    html`<button type="button" class="${look} wide" @click=${closing(step)}>${label}</button>`;
-  openPanel(
-    CHOOSER,
-    title || "ذخیره یا ارسال",
-    html`<p class="muted">فایلها در مسیر زیر ذخیره میشوند:<br><bdi dir="ltr">Download/Pelmaro/</bdi></p>
+  const button = (label: string, step: () => void, look = "btn-neutral") =>
+    html`<button type="button" class=${look} @click=${() => {
+      sheet.close();
+      step();
+    }}>${label}</button>`;
+  const sheet = listSheet(CHOOSER, () => ({
+    title: title || "ذخیره یا ارسال",
+    body: html`<p class="muted">فایلها در مسیر زیر ذخیره میشوند:<br><bdi dir="ltr">Download/Pelmaro/</bdi></p>
       <div class="stack">
         ${button("💾 ذخیره در پوشه پلمارو برق", save, "btn-primary")}
         ${htmlForPdf ? button("📄 چاپ / ذخیره PDF", () => printHtml(fileName || "invoice", htmlForPdf)) : nothing}
         ${button("📤 اشتراکگذاری", () => shareOnly(fileName, content, mime, isBase64))}
-        ${button("انصراف")}
+        ${cancelButton()}
       </div>`,
-  );
+  }));
+  sheet.open();
 }
 
 interface FileKind {

@@ -1,8 +1,7 @@
 import { html, render } from "lit-html";
 import { phonePlugins } from "../common/phone.ts";
 import { publish } from "../common/publish.ts";
-import { sheetFrame } from "../ui/panel.ts";
-import { closeSheet, openSheet } from "../ui/sheets.ts";
+import { cancelButton, listSheet } from "../ui/drawn-sheet.ts";
 import { chooseFile, PICTURE_FILES } from "./choose-file.ts";
 import { type FrameShape, ImageCrop } from "./image-crop.ts";
 import { compressImageToLimit } from "./img-utils.ts";
@@ -112,28 +111,22 @@ export async function pickAppPhotoSheet(
 }
 
 function askSource(title: string): Promise<PhotoOptions["source"] | null> {
-  const overlay = document.createElement("div");
-  overlay.className = "sheet-bg photo-source";
-  document.body.append(overlay);
   return new Promise((resolve) => {
-    const choose = (source: PhotoOptions["source"] | null) => {
-      resolve(source);
-      closeSheet(overlay);
-    };
-    render(
-      sheetFrame({
+    const button = (label: string, source: PhotoOptions["source"]) => html`
+      <button type="button" class="btn-neutral wide" @click=${() => {
+        resolve(source);
+        sheet.close();
+      }}>${label}</button>`;
+    const sheet = listSheet(
+      "photoSource",
+      () => ({
         title,
-        body: html`
-          <button type="button" class="btn-neutral wide" @click=${() => choose("camera")}>📷 دوربین</button>
-          <button type="button" class="btn-neutral wide" @click=${() => choose("gallery")}>🖼️ گالری</button>
-          <button type="button" class="btn-neutral wide" @click=${() => choose(null)}>انصراف</button>`,
+        body: [button("📷 دوربین", "camera"), button("🖼️ گالری", "gallery")],
+        actions: cancelButton(),
       }),
-      overlay,
+      { classes: "sheet-bg photo-source" },
     );
-    openSheet(overlay, () => {
-      overlay.remove();
-      resolve(null);
-    });
+    sheet.open(() => resolve(null));
   });
 }
 

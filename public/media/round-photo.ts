@@ -24,7 +24,7 @@ export interface RoundPhotoChoice {
 }
 
 export async function editRoundPhoto(file: File, choice: RoundPhotoChoice): Promise<void> {
-  document.getElementById(choice.id)?.remove();
+  closeSheet(choice.id);
   const root = document.createElement("div");
   root.id = choice.id;
   root.className = "sheet-bg round-photo";

@@ -129,7 +129,7 @@ function show(force = false): void {
     popup,
   );
   document.body.append(popup);
-  openSheet(popup, () => popup.remove());
+  openSheet(popup, () => popup.remove(), { byTap: true });
 }
 
 async function downloadAndApply(popup: HTMLElement): Promise<void> {

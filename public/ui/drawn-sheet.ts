@@ -20,6 +20,8 @@ export interface SheetContent {
 export interface SheetLook {
   /** It covers the screen. */
   full?: boolean;
+  /** Further classes of its overlay. */
+  classes?: string;
 }
 
 export interface Sheet {
@@ -64,7 +66,12 @@ export const drawSheets = (): void => {
   for (const draw of openDraws) draw();
 };
 
-function drawnSheet(id: string, content: Content, byTap: boolean, { full }: SheetLook = {}): Sheet {
+function drawnSheet(
+  id: string,
+  content: Content,
+  byTap: boolean,
+  { full, classes = "" }: SheetLook = {},
+): Sheet {
   let element: HTMLElement | null = null;
   const draw = () => {
     if (!element) return;
@@ -78,7 +85,7 @@ function drawnSheet(id: string, content: Content, byTap: boolean, { full }: Shee
       closeSheet(id);
       const overlay = document.createElement("div");
       overlay.id = id;
-      overlay.className = "sheet-overlay";
+      overlay.className = `sheet-overlay ${classes}`;
       drawOnChange(overlay, draw);
       element = overlay;
       openDraws.add(draw);

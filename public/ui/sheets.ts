@@ -11,10 +11,9 @@ const layers: Layer[] = [];
 const elementOf = (sheet: HTMLElement | string) =>
   typeof sheet === "string" ? document.getElementById(sheet) : sheet;
 
-/** The sheets and layers that are open, the topmost last. */
-export const openSheets = (): HTMLElement[] => layers.map(({ element }) => element);
-
-export const isSheetOpen = (id: string): boolean => layers.some(({ element }) => element.id === id);
+/** The sheets and layers that are open, the topmost last; one may have left the page without being closed. */
+export const openSheets = (): HTMLElement[] =>
+  layers.map(({ element }) => element).filter((element) => element.isConnected);
 
 /**
  * Shows a layer over the page; a sheet with a heading is drawn by `formSheet` and `listSheet`. `closed` runs once,
