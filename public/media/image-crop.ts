@@ -38,7 +38,8 @@ const SLIDER_ZOOM = 3;
 
 /** Opens the full-screen editor in which the user frames a picture; one that is already open goes away unanswered. */
 function open(source: PictureSource, options: CropOptions = {}): void {
-  closeSheet(ROOT);
+  const former = document.getElementById(ROOT);
+  if (former) leave(former);
   const root = document.createElement("div");
   root.id = ROOT;
   render(html`<p class="crop-loading">در حال بارگذاری عکس...</p>`, root);
@@ -48,6 +49,13 @@ function open(source: PictureSource, options: CropOptions = {}): void {
     options.onCancel?.();
   });
   void start(root, source, options);
+}
+
+/** Takes the editor off the page, with nothing said to whom it was opened for. */
+function leave(root: HTMLElement): void {
+  openSheet(root);
+  closeSheet(root);
+  root.remove();
 }
 
 async function start(root: HTMLElement, source: PictureSource, options: CropOptions): Promise<void> {
@@ -65,7 +73,7 @@ async function start(root: HTMLElement, source: PictureSource, options: CropOpti
 
 /** A picture that the editor cannot show may still be compressed whole. */
 async function withoutEditor(root: HTMLElement, source: PictureSource, options: CropOptions): Promise<void> {
-  root.remove();
+  leave(root);
   const whole =
     typeof source === "string"
       ? null
@@ -90,7 +98,7 @@ function showEditor(root: HTMLElement, loaded: LoadedImage, options: CropOptions
   const close = () => {
     editor.stop();
     release(loaded);
-    root.remove();
+    leave(root);
   };
   const zoom = (event: Event) => {
     const slider = event.target as HTMLInputElement;
