@@ -55,7 +55,14 @@ async function showEditor(root: HTMLElement, file: File, choice: RoundPhotoChoic
   const confirm = () => {
     try {
       if (!editor) throw new Error("image not ready");
-      const photo = encodeJpeg(drawSquarePhoto(editor, stage, choice.round), 0.9);
+      const photo = encodeJpeg(
+        drawSquarePhoto(
+          editor,
+          stage,
+          choice.round ? stage.querySelector<HTMLElement>(".round-guide") : null,
+        ),
+        0.9,
+      );
       choice.done(photo);
       closeSheet(root);
     } catch (error) {

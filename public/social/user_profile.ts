@@ -41,10 +41,10 @@ const RELATIONS: Record<Relation, { figure: string; label: string; look: string;
   friend: {
     figure: "دوست",
     label: "دوست هستید",
-    look: "btn-friend",
+    look: "btn-primary btn-friend",
     act: () => alert("این کاربر در لیست دوستان است. برای حذف از صفحه دوستان استفاده کنید."),
   },
-  pending: { figure: "در انتظار", label: "لغو درخواست", look: "btn-waiting", act: cancelRequest },
+  pending: { figure: "در انتظار", label: "لغو درخواست", look: "btn-primary btn-waiting", act: cancelRequest },
   none: { figure: "—", label: "درخواست دوستی", look: "btn-primary", act: sendRequest },
 };
 
@@ -80,7 +80,7 @@ function draw(): void {
           <span class="badge warn">🏆 مشکلگشا · ${points > 0 ? `${points} پاسخ درست` : "۰"}</span>
         </div>
         <div class="buttons">
-          <button class="btn-primary ${look}" type="button" @click=${act}>${label}</button>
+          <button class=${look} type="button" @click=${act}>${label}</button>
           <button class="btn-neutral" type="button" @click=${openChat}>پیام</button>
           <button class="btn-neutral" type="button" title="بیشتر" @click=${options.open}>⋯</button>
         </div>

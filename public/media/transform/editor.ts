@@ -89,16 +89,20 @@ export function transformEditor(options: TransformOptions): TransformEditor {
   };
 }
 
-/** The square around the stage's middle, as the round photo editors keep it; `round` leaves out its corners. */
+/**
+ * The square around the stage's middle, as the round photo editors keep it. With a guide only what it shows is kept:
+ * the square about it, without the corners.
+ */
 export function drawSquarePhoto(
   editor: TransformEditor,
   stage: HTMLElement,
-  round = false,
+  guide?: HTMLElement | null,
 ): HTMLCanvasElement {
   const side = Math.min(stage.clientWidth || 360, stage.clientHeight || 360);
   const result = photoSide(side);
-  const canvas = editor.draw({ width: side, height: side }, { width: result, height: result });
-  if (round) {
+  const shown = guide?.offsetWidth || side;
+  const canvas = editor.draw({ width: shown, height: shown }, { width: result, height: result });
+  if (guide) {
     const drawing = context(canvas);
     drawing.resetTransform();
     drawing.globalCompositeOperation = "destination-in";

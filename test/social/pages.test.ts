@@ -1,0 +1,145 @@
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import type { OpenPage } from "../browser.ts";
+import { open, useBrowser } from "../browser.ts";
+
+useBrowser();
+
+let phones = 0;
+
+/** A phone whose user has just made an account. */
+async function person(name: string, store: Record<string, unknown> = {}): Promise<OpenPage & { id: string }> {
+  const opened = await open("login", { store });
+  const { page } = opened;
+  await page.getByRole("button", { name: "ثبتنام", exact: true }).click();
+  await page.getByLabel("نام نمایشی").fill(name);
+  await page.getByLabel("شماره موبایل").fill(`۰۹۱۲۰۰۰${1000 + ++phones}`);
+  await page.locator("#newPassword").fill("secret1");
+  await page.locator("#repeat").fill("secret1");
+  await page.getByRole("button", { name: "ساخت حساب" }).click();
+  await page.waitForURL("**/profile.html");
+  await page.waitForFunction(() =>
+    /PM-[0-9A-F]{8}/.test(document.querySelector("#profileBox")!.textContent!),
+  );
+  const { publicId, displayName } = await opened.stored("myProfile");
+  assert.equal(displayName, name);
+  return Object.assign(opened, { id: publicId });
+}
+
+const goTo = ({ page }: OpenPage, address: string) => page.goto(new URL(address, page.url()).href);
+
+test("two people find each other by id and become friends, and a request taken back is gone on both sides", async () => {
+  const reza = await person("رضا");
+  const ali = await person("علی");
+  const requests = () => ali.page.getByRole("button", { name: /دریافتی/ }).click();
+  const add = async () => {
+    await reza.page.getByRole("button", { name: "افزودن", exact: true }).click();
+    await reza.page.getByLabel("شناسه اختصاصی").fill(ali.id.toLowerCase());
+    await reza.page.getByRole("button", { name: "افزودن به دوستان" }).click();
+    await reza.page.getByText("در انتظار تأیید").waitFor();
+  };
+  await goTo(reza, "friends.html");
+  await goTo(ali, "friends.html");
+  await add();
+  await requests();
+  await ali.page.getByRole("button", { name: "تأیید" }).waitFor();
+  const withdrawn = reza.page.waitForResponse(/friends\/reject/);
+  await reza.page.getByRole("button", { name: "لغو" }).click();
+  await reza.page.getByText("درخواست ارسالی بازی نیست").waitFor();
+  await withdrawn;
+  await requests();
+  await ali.page.getByText("درخواست دریافتی نیست").waitFor();
+
+  await add();
+  await requests();
+  await ali.page.getByRole("button", { name: "تأیید" }).click();
+  await ali.page.locator("#friendsView").getByText("رضا").waitFor();
+  await reza.page.getByRole("button", { name: "لیست" }).click();
+  await reza.page.locator("#friendsView .present").waitFor();
+  assert.deepEqual((await reza.stored("appFriends"))[0].name, "علی");
+});
+
+test("a workshop's code brings its records to another phone, whose own can be brought back", async () => {
+  const boss = await person("رئیس", { customers: [{ id: "c1", name: "مشتری کارگاه", phone: "" }] });
+  const worker = await person("کارگر", { customers: [{ id: "own", name: "مشتری خودم", phone: "" }] });
+  await goTo(boss, "workshop.html");
+  await boss.page.getByRole("button", { name: "ساخت کارگاه" }).click();
+  await boss.page.getByRole("button", { name: "ارسال دادهٔ محلی" }).click();
+  await boss.page.getByText("ارسال شد: 1 مورد").waitFor();
+  const code = await boss.page.locator(".invite-code").textContent();
+
+  await goTo(worker, "workshop.html");
+  await worker.page.getByLabel("پیوستن با کد دعوت").fill(code!.toLowerCase());
+  await worker.page.getByRole("button", { name: "عضویت در کارگاه" }).click();
+  await worker.page.getByText("کارگاه فعال", { exact: true }).waitFor();
+  assert.equal((await worker.stored("customers"))[0].name, "مشتری کارگاه");
+  await worker.page.getByRole("button", { name: "بازگرداندن" }).click();
+  await worker.page.getByText("دادهٔ پیشین برگشت").waitFor();
+  assert.equal((await worker.stored("customers"))[0].name, "مشتری خودم");
+});
+
+test("what the server refuses is said, and what was typed stays", async () => {
+  const { page, errors } = await open("login");
+  await page.getByRole("button", { name: "رمز عبور", exact: true }).click();
+  await page.getByLabel("موبایل یا ایمیل").fill("09129999999");
+  await page.locator("#password").fill("wrong");
+  await page.getByRole("button", { name: "ورود", exact: true }).click();
+  await page.getByText("ورود ناموفق: ").waitFor();
+  assert.equal(await page.getByLabel("موبایل یا ایمیل").inputValue(), "09129999999");
+  errors.length = 0; // the browser reports the refused request
+});
+
+test("the profile's photo keeps what the guide shows, and becomes the user's own as a worker", async () => {
+  const opened = await open("profile", { store: { workers: [{ id: "wk_self", name: "من", isSelf: true }] } });
+  const { page } = opened;
+  // red left of the middle, blue right of it
+  const halves = `<svg xmlns="http://www.w3.org/2000/svg" width="800" height="800"><path fill="#f00" d="M0 0h400v800H0z"/><path fill="#00f" d="M400 0h400v800H400z"/></svg>`;
+  await page
+    .locator("input[type=file]")
+    .setInputFiles({ name: "a.svg", mimeType: "image/svg+xml", buffer: Buffer.from(halves) });
+  await page.locator(".round-guide").waitFor();
+  await page.getByRole("button", { name: "ادامه" }).click();
+  await page.locator(".hero img").waitFor();
+  const { avatar } = await opened.stored("myProfile");
+  assert.equal((await opened.stored("workers"))[0].photo, avatar);
+  const colours = await page.evaluate(async (address) => {
+    const picture = new Image();
+    picture.src = address;
+    await picture.decode();
+    const canvas = document.createElement("canvas");
+    canvas.width = canvas.height = picture.width;
+    const drawing = canvas.getContext("2d")!;
+    drawing.drawImage(picture, 0, 0);
+    return [0.25, 0.75, 0.01].map((x) => {
+      const [red, , blue] = drawing.getImageData(
+        x * picture.width,
+        (x < 0.1 ? x : 0.5) * picture.width,
+        1,
+        1,
+      ).data;
+      return red! > 127 ? "red" : blue! > 127 ? "blue" : "black";
+    });
+  }, avatar);
+  assert.deepEqual(colours, ["red", "blue", "black"]);
+});
+
+test("a liked and commented post keeps both, and a carousel tells where it stands", async () => {
+  const picture = "data:image/gif;base64,R0lGODlhAQABAAAAACH5BAEKAAEALAAAAAABAAEAAAICTAEAOw==";
+  const post = {
+    id: "p1",
+    authorId: "u7",
+    authorName: "علی",
+    visibility: "public",
+    media: [{ data: picture }, { data: picture }, { data: picture }],
+  };
+  const { page, stored } = await open("user_profile", { query: "id=u7", store: { portfolio: [post] } });
+  await page.getByRole("button", { name: "نمایش پست" }).click();
+  await page.getByRole("button", { name: "پسندیدن" }).click();
+  await page.getByPlaceholder("نظر...").fill("عالی");
+  await page.getByRole("button", { name: "ارسال" }).click();
+  await page.getByText("مشاهده همه 1 نظر").waitFor();
+  await page.locator(".slides").evaluate((slides) => slides.scrollTo({ left: 2 * slides.clientWidth }));
+  await page.getByText("3/3").waitFor();
+  const [{ likes, comments }] = await stored("portfolio");
+  assert.deepEqual([likes.length, comments[0].text], [1, "عالی"]);
+});
