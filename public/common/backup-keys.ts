@@ -1,13 +1,8 @@
+import { COLLECTIONS } from "./team-collections.ts";
+
 /** What a signed-in phone keeps in its user's slot on the server. */
 export const BACKUP_KEYS = [
-  "customers",
-  "jobs",
-  "savedInvoices",
-  "payments",
-  "ledger",
-  "workers",
-  "attendance",
-  "expenses",
+  ...COLLECTIONS,
   "myProfile",
   "portfolio",
   "userCategories",

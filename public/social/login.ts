@@ -2,7 +2,7 @@ import { html, render } from "lit-html";
 import { live } from "lit-html/directives/live.js";
 import { messageOf } from "../common/errors.ts";
 import { latinDigits } from "../common/money.ts";
-import { published } from "../common/publish.ts";
+import { PelmaroOnline } from "../core/online/online.ts";
 import { PelmaroAPIConfig } from "../core/social/api-config.ts";
 import { PelmaroAuth, register } from "../core/social/auth-service.ts";
 import { isSignedIn, myProfile } from "../core/social/profile.ts";
@@ -219,7 +219,7 @@ function afterOnlineLogin(session: Session) {
   // the user has been told that the store is full
   if (!adoptAccount(session)) return say("", true);
   say("ورود آنلاین موفق");
-  published<{ start(): void }>("PelmaroOnline")?.start();
+  PelmaroOnline.start();
   setTimeout(() => openPage("profile"), PROFILE_AFTER_MS);
 }
 
@@ -231,6 +231,7 @@ startScreen(() => {
   // an address tried in the settings must not keep anybody out
   PelmaroAPIConfig.set({ baseUrl: PelmaroAPIConfig.defaultUrl, apiPrefix: "/api/v1" });
   startSocial();
+  PelmaroOnline.start();
   if (sessionToken()) state.message = "نشست آنلاین فعال است. میتوانید به کارگاه بروید.";
   else if (isSignedIn(myProfile())) {
     state.message = "ورود محلی فعال است. برای کارگاه مشترک دوباره با رمز وارد شوید.";

@@ -1,9 +1,8 @@
-import { idText } from "../common/ids.ts";
 import { isObject, type Json } from "../common/json.ts";
 import { COLLECTIONS, type Collection } from "../common/team-collections.ts";
 import { AppDB } from "../core/db.ts";
 import { migrateIfNeeded } from "../core/ledger/migration.ts";
-import { getSession } from "../core/social/session.ts";
+import { accountId } from "../core/social/session.ts";
 import {
   afterPull,
   type Change,
@@ -63,8 +62,6 @@ const FORMER = "pelmaro_team_former";
 const STATE_KEYS = [...COLLECTIONS, "ledgerVersion"] as const;
 const MOST_ROUNDS = 3;
 
-const account = (): string => idText(getSession()?.user?.id);
-
 const rows = (collection: Collection): Json[] => (AppDB.list(collection) as unknown[]).filter(isObject);
 
 /** The records as texts, to tell whether they changed while a request was on its way. */
@@ -97,7 +94,7 @@ async function sendChanges(teamId: string, server: TeamServer, marks: Exchanged[
     if (!known) return [];
     // a collection that is gone or unreadable says nothing of records that it lacks
     const whole = storedText(collection) !== null && !AppDB.unreadable(collection);
-    return changesSince(known, rows(collection), account())
+    return changesSince(known, rows(collection), accountId())
       .filter(({ type }) => whole || type === "upsert")
       .map((change) => ({ collection, change }));
   });
@@ -114,7 +111,7 @@ async function sendChanges(teamId: string, server: TeamServer, marks: Exchanged[
     }
   } finally {
     const noted = [...taken].map(([name, known]) => [name, Object.fromEntries(known)]);
-    AppDB.setQuiet(EXCHANGED, { teamId, marks: Object.fromEntries(noted) });
+    AppDB.setIfFits(EXCHANGED, { teamId, marks: Object.fromEntries(noted) });
   }
   return count;
 }
@@ -154,7 +151,7 @@ function collectionsIn({ collections }: PullAnswer): Map<Collection, Json[]> {
     COLLECTIONS.flatMap((collection) => {
       const list = given[collection];
       return Array.isArray(list)
-        ? [[collection, list.filter(isObject).map((record) => fromTeam(record, account()))]]
+        ? [[collection, list.filter(isObject).map((record) => fromTeam(record, accountId()))]]
         : [];
     }),
   );
@@ -170,17 +167,17 @@ function takeOver(teamId: string, incoming: Map<Collection, Json[]>, { serverTim
     const known = { ...marks };
     for (const [collection, records] of incoming) {
       const list = afterPull(collection, records, own.get(collection)!, { worker: hasRecords, nameless });
-      if (!AppDB.setQuiet(collection, list)) return false;
+      if (!AppDB.setIfFits(collection, list)) return false;
       // read back as every later page will read it
       AppDB.invalidate(collection);
-      known[collection] = marksOf(rows(collection).filter(isShared(records)), account());
+      known[collection] = marksOf(rows(collection).filter(isShared(records)), accountId());
     }
     // a ledger without its version would be built a second time
-    if (incoming.has("ledger") && !AppDB.setQuiet("ledgerVersion", 3)) return false;
+    if (incoming.has("ledger") && !AppDB.setIfFits("ledgerVersion", 3)) return false;
     const pulled = { lastPull: typeof serverTime === "string" && serverTime ? serverTime : at, at };
     return (
-      AppDB.setQuiet(EXCHANGED, { teamId, marks: known }) &&
-      AppDB.setQuiet(TIMES, { ...times(), [teamId]: pulled })
+      AppDB.setIfFits(EXCHANGED, { teamId, marks: known }) &&
+      AppDB.setIfFits(TIMES, { ...times(), [teamId]: pulled })
     );
   });
 }
@@ -200,7 +197,7 @@ async function keepState(texts: (string | null)[]): Promise<void> {
   const body = new Blob([JSON.stringify(state)], { type: "application/json" });
   const { id } = await PelmaroMedia.put(body, { kind: "file", name: "before-workshop.json" });
   const kept = [{ mediaId: id, at: new Date().toISOString() }, ...formerStates()];
-  if (!AppDB.setQuiet(FORMER, kept)) throw new Error("حافظه دستگاه پر است؛ نسخهٔ قبلی داده نگه داشته نشد");
+  if (!AppDB.setIfFits(FORMER, kept)) throw new Error("حافظه دستگاه پر است؛ نسخهٔ قبلی داده نگه داشته نشد");
 }
 
 /** Puts a former state back; the present one is kept in its place. Throws, with all as it was, when it has no room. */
@@ -212,7 +209,7 @@ export async function bringBack({ mediaId }: FormerState): Promise<void> {
   const texts = STATE_KEYS.flatMap((key): [string, string][] => (state[key] ? [[key, state[key]]] : []));
   replaceStore(new Map(texts), (key) => !(STATE_KEYS as readonly string[]).includes(key));
   AppDB.remove(EXCHANGED);
-  AppDB.setQuiet(
+  AppDB.setIfFits(
     FORMER,
     formerStates().filter((one) => one.mediaId !== mediaId),
   );

@@ -4,6 +4,7 @@ import { publish } from "../common/publish.ts";
 import { COLLECTIONS, type Collection } from "../common/team-collections.ts";
 import { getText, setText } from "../common/texts.ts";
 import { PelmaroAuth, refusalOf } from "../core/social/auth-service.ts";
+import { accountId } from "../core/social/session.ts";
 import { type Change, toTeam } from "../core/social/team-records.ts";
 import * as exchange from "./team-exchange.ts";
 
@@ -117,8 +118,7 @@ export const PelmaroTeam = {
     if (!teamId) return { ok: false, reason: "NO_ACTIVE_TEAM" };
     const known = COLLECTIONS.find((one) => one === collection);
     if (!known) return { ok: false, reason: "BAD_COLLECTION" };
-    const account = idText(PelmaroAuth.getSession()?.user?.id);
-    const data = record && toTeam(record, account);
+    const data = record && toTeam(record, accountId());
     const recordId = idText(data?.id);
     const kind = type === "delete" ? "delete" : "upsert";
     if (!recordId && kind !== "delete") return { ok: false, reason: "NO_ID" };

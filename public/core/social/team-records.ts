@@ -1,3 +1,4 @@
+import { fingerprint } from "../../common/fingerprint.ts";
 import { idText } from "../../common/ids.ts";
 import { isObject, type Json } from "../../common/json.ts";
 import type { Collection } from "../../common/team-collections.ts";
@@ -62,18 +63,7 @@ export function changesSince(marks: Marks, records: readonly unknown[], account:
   ];
 }
 
-/** A text of 53 bits: two contents of one record practically never share it. */
-function markOf(record: Json): string {
-  const text = JSON.stringify(record);
-  let high = 0xdeadbeef;
-  let low = 0x41c6ce57;
-  for (let i = 0; i < text.length; i++) {
-    const unit = text.charCodeAt(i);
-    high = Math.imul(high ^ unit, 2_654_435_761);
-    low = Math.imul(low ^ unit, 1_597_334_677);
-  }
-  return ((high >>> 11) * 2 ** 32 + (low >>> 0)).toString(36);
-}
+const markOf = (record: Json): string => fingerprint(JSON.stringify(record));
 
 /**
  * The phone's list after a pull: the workshop's records, and of the phone's own what nobody else could give back.
