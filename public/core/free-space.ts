@@ -29,7 +29,7 @@ export function makeRoom(changed: (key: string) => void): number {
   rewrite("ledger", (value) => stripOldProofs(value) + stripPictures(value));
   rewrite("jobs", stripPictures);
   rewrite("savedInvoices", stripPictures);
-  for (const key of ["qa_media_cache", "portfolioCache"]) {
+  for (const key of ["qa_media_cache", "portfolioCache", "pelmaro_online_feed"]) {
     try {
       freed += localStorage.getItem(key)?.length ?? 0;
       localStorage.removeItem(key);

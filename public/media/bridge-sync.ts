@@ -1,12 +1,14 @@
 import { appBuild } from "../common/app-build.ts";
 import { messageOf } from "../common/errors.ts";
-import { publish, published } from "../common/publish.ts";
+import { publish } from "../common/publish.ts";
 import { getText, setText } from "../common/texts.ts";
+import { BROADCAST_TYPE, PACK_TYPE } from "../core/community/activity-pack.ts";
+import { importCommunityBroadcast, importUserPack } from "../core/community/inbox.ts";
 import { AppDB } from "../core/db.ts";
 import { isUser, type Role } from "../core/role.ts";
 import { storedText } from "../core/whole-store.ts";
 import { chooseFile } from "./choose-file.ts";
-import { feedbackTexts, mergeFeedback, parsed } from "./exchange/feedback.ts";
+import { feedbackTexts, mergeFeedback } from "./exchange/feedback.ts";
 import { FILE, findFile, lastPush, SUB, WAGE_FILE, writeFile } from "./exchange/files.ts";
 import { applyWageList, countList, hashOf, parseList } from "./exchange/wage-list.ts";
 
@@ -41,12 +43,6 @@ export interface ImportResult {
   meta?: unknown;
 }
 
-interface CommunityExchange {
-  importUserPack(pack: unknown): ImportResult;
-  importCommunityBroadcast(broadcast: unknown): ImportResult;
-  mergeActivityIntoLive(pack: unknown): unknown;
-}
-
 /** Any exchange file, of this or an older version. */
 interface ExchangeFile {
   type?: string;
@@ -56,8 +52,6 @@ interface ExchangeFile {
   store?: Record<string, unknown>;
   meta?: { categoriesIncluded?: boolean };
 }
-
-const community = () => published<CommunityExchange>("CommunitySync");
 
 function push(role: Role = "admin", { forceFull = true } = {}): PushResult {
   const result = role === "user" ? pushFeedback() : pushList(forceFull);
@@ -148,34 +142,19 @@ function importText(text: string, role: Role): ImportResult {
 function importFile(file: ExchangeFile, role: Role): ImportResult {
   const { type, at, role: from, meta = {}, store = {} } = file;
   if (type === "wage-list" && "categories" in file) return applyWageList(file.categories, at);
-  const exchange = community();
-  if (type === "user-activity-pack" && exchange) return exchange.importUserPack(file);
-  if (type === "community-broadcast" && exchange) return exchange.importCommunityBroadcast(file);
+  if (type === PACK_TYPE) return importUserPack(file);
+  if (type === BROADCAST_TYPE) return importCommunityBroadcast(file);
 
-  const count = mergeFeedback(store, role === "user");
+  const count = mergeFeedback(store, role === "user", {
+    at,
+    displayName: from === "admin" ? "مدیر" : "کاربر",
+  });
   const categories = store.categories ?? file.categories;
   if (categories) return { ...applyWageList(categories, at), from, meta };
-  const { portfolio, itemComments, priceTips, itemReactions } = store;
-  if (exchange && (portfolio || itemComments || priceTips)) {
-    try {
-      exchange.mergeActivityIntoLive({
-        at,
-        user: { deviceId: "bridge", displayName: from === "admin" ? "مدیر" : "کاربر" },
-        activity: {
-          portfolio: parsed(portfolio) ?? [],
-          itemComments: parsed(itemComments) ?? {},
-          priceTips: parsed(priceTips) ?? {},
-          itemReactions: parsed(itemReactions) ?? {},
-        },
-      });
-    } catch (error) {
-      console.warn("[BridgeSync] community merge", error);
-    }
-  }
   const detail = [
     `اعمال شد: ${count} کلید`,
     meta.categoriesIncluded ? " — لیست دستمزد هم آمد" : "",
-    portfolio ? " — نمونه کار جامعه هم آمد" : "",
+    store.portfolio ? " — نمونه کار جامعه هم آمد" : "",
   ].join("");
   return { ok: count > 0, count, at, from, meta, detail };
 }

@@ -37,6 +37,8 @@ export interface PageEntry {
   transient?: boolean;
   /** The page works with files, the position or sound: the phone's permissions are asked for here. */
   asksPermissions?: boolean;
+  /** While the page is open a signed-in user's records and the public feed are exchanged with the online service. */
+  online?: boolean;
 }
 
 const ALL = ["menu", "back", "hold", "bar"] as const;
@@ -60,7 +62,12 @@ const DESK = "میز کار — پلمارو";
 
 export const PAGES = {
   index: page("shell", "پلمارو", "none", [], { noCache: true }),
-  app: page("shell", "میز کار", "main", ALL, { noCache: true, documentTitle: DESK, asksPermissions: true }),
+  app: page("shell", "میز کار", "main", ALL, {
+    noCache: true,
+    documentTitle: DESK,
+    asksPermissions: true,
+    online: true,
+  }),
   "app-dashboard-redesign": page("shell", "میز کار", "main", MENU_BACK, { documentTitle: DESK }),
   about: page("shell", "اطلاعات", "full", MENU_BACK, { documentTitle: "اطلاعات | پلمارو" }),
   contact: page("shell", "تماس با ما", "full", MENU_BACK, {
@@ -87,17 +94,23 @@ export const PAGES = {
     documentTitle: "لیست دستمزد — فایلمنیجر",
   }),
   folder_view: page("catalogue", "پوشه", "none"),
-  item_view: page("catalogue", "آیتم", "main", MENU_BACK, OF_CATALOGUE),
+  item_view: page("catalogue", "آیتم", "main", MENU_BACK, { ...OF_CATALOGUE, online: true }),
   new_item: page("catalogue", "افزودن آیتم", "full", MENU_BACK, OF_CATALOGUE),
   edit_item: page("catalogue", "ویرایش آیتم", "full", MENU_BACK, OF_CATALOGUE),
-  login: page("social", "ورود به حساب", "main", MENU_BACK, { documentTitle: "ورود به حساب — پلمارو" }),
+  login: page("social", "ورود به حساب", "main", MENU_BACK, {
+    documentTitle: "ورود به حساب — پلمارو",
+    online: true,
+  }),
   profile: page("social", "پروفایل من", "main", NO_HOLD, { documentTitle: "پلمارو" }),
   friends: page("social", "دوستان", "own", NO_HOLD, { documentTitle: "دوستان — پلمارو" }),
   user_profile: page("social", "پروفایل کاربر", "none", MENU_BACK, { documentTitle: "پروفایل — پلمارو" }),
   workshop: page("social", "کارگاه مشترک", "none", [], { documentTitle: "کارگاه مشترک | پلمارو" }),
-  chat: page("social", "چت", "main", NO_HOLD, { asksPermissions: true }),
-  portfolio: page("community", "نمونه کارها", "full", ALL),
-  admin_activity: page("community", "فعالیت کاربران", "bar", NO_HOLD, { asksPermissions: true }),
+  chat: page("social", "چت", "main", NO_HOLD, { asksPermissions: true, online: true }),
+  portfolio: page("community", "نمونه کارها", "full", ALL, { online: true }),
+  admin_activity: page("community", "فعالیت کاربران", "bar", NO_HOLD, {
+    asksPermissions: true,
+    online: true,
+  }),
   qa: page("community", "پرسش و پاسخ", "bar", NO_HOLD),
   settings: page("settings", "تنظیمات", "full", NO_HOLD, { asksPermissions: true }),
   learning: page("settings", "آموزشی", "own", MENU_BACK, { noCache: true }),

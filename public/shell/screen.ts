@@ -31,7 +31,7 @@ export function startScreen(start: () => void): void {
 }
 
 function runSteps(start: () => void): void {
-  const { shell, asksPermissions = false } = PAGES[currentPage()];
+  const { shell, asksPermissions = false, online = false } = PAGES[currentPage()];
   const steps: [wanted: boolean, step: () => void][] = [
     [true, startTheme],
     [true, startStore],
@@ -43,6 +43,7 @@ function runSteps(start: () => void): void {
     [shell.includes("bar"), startAssetCache],
     [true, tidyTrash],
     [asksPermissions, startNativeIO],
+    [online, startOnline],
   ];
   for (const [wanted, step] of steps) {
     if (!wanted) continue;
@@ -57,4 +58,12 @@ function runSteps(start: () => void): void {
 /** Pages that offer a delete empty what has expired, once they stand. */
 function tidyTrash(): void {
   setTimeout(() => published<{ clean(): void }>("AppTrash")?.clean(), 300);
+}
+
+/** Fetched once the screen stands: no page waits for a server. */
+function startOnline(): void {
+  setTimeout(async () => {
+    const { PelmaroOnline } = await import("../core/online/online.ts");
+    PelmaroOnline.start();
+  }, 500);
 }

@@ -11,7 +11,6 @@ const list = [{ id: "f1", name: "کلید", items: [{ id: "i1", name: "نصب", 
 beforeEach(() => {
   folder.clear();
   seed();
-  publish("CommunitySync", undefined);
   publish("APP_BUILD", { lockedRole: "user", versionName: "1.2.7" });
   publish("AndroidShare", {
     saveToAppFolderOverwrite: (_folder: string, name: string, text: string) => {
@@ -102,28 +101,43 @@ test("an administrator takes in a user's feedback beside the device's own", () =
   folder.set(BridgeSync.FILE, JSON.stringify({ role: "user", store }));
   const { ok, detail } = BridgeSync.pull("admin");
   assert.deepEqual([ok, detail], [true, "اعمال شد: 3 کلید — نمونه کار جامعه هم آمد"]);
-  assert.deepEqual(stored("itemComments"), {
-    "id||1": [{ id: "b" }, { id: "a", text: "mine" }],
-    "id||2": [{ id: "c" }],
-  });
+  const comments = Object.entries(stored<Record<string, { id: string; text?: string }[]>>("itemComments"));
+  assert.deepEqual(
+    comments.map(([key, list]) => [key, ...list.map(({ id, text }) => [id, text])]),
+    [
+      ["id||1", ["b", undefined], ["a", "mine"]],
+      ["id||2", ["c", undefined]],
+    ],
+  );
   assert.deepEqual(stored("priceTips"), own.priceTips);
   assert.deepEqual(stored("bugReports"), [{ id: "n2" }, { id: "n1" }]);
-  assert.deepEqual(stored("portfolio"), [{ id: "p2" }, { id: "p1", title: "mine" }]);
+  const posts = stored<{ id: string; title?: string; fromCommunity?: true }[]>("portfolio");
+  assert.deepEqual(
+    posts.map(({ id, title, fromCommunity }) => [id, title, fromCommunity]),
+    [
+      ["p2", undefined, true],
+      ["p1", "mine", undefined],
+    ],
+  );
   assert.deepEqual(stored("pelmaroGameScores"), own.pelmaroGameScores);
   assert.deepEqual(stored("customers"), own.customers);
   assert.equal(phone.getItem("_bridge_last_push"), null);
 });
 
-test("the community's own files go to the community exchange where the page has it", () => {
-  const pack = { type: "user-activity-pack", activity: {} };
-  folder.set(BridgeSync.FILE, JSON.stringify(pack));
-  assert.equal(BridgeSync.pull().ok, false);
-  const taken: unknown[] = [];
-  publish("CommunitySync", {
-    importUserPack: (file: unknown) => ({ ok: taken.push(file) > 0, detail: "done" }),
-  });
-  assert.equal(BridgeSync.pull().detail, "done");
-  assert.deepEqual(taken, [pack]);
+test("a user's activity file goes to the administrator's inbox, a broadcast into the lists", () => {
+  const activity = { portfolio: [{ id: "p1", caption: "تابلو" }] };
+  for (const [file, inbox] of [
+    [{ type: "user-activity-pack", user: { deviceId: "d" }, activity }, 1],
+    [{ type: "community-broadcast", ...activity }, 0],
+  ] as const) {
+    seed();
+    folder.set(BridgeSync.FILE, JSON.stringify(file));
+    assert.equal(BridgeSync.pull().ok, true);
+    assert.deepEqual(
+      [stored<unknown[]>("portfolio").length, stored<unknown[]>("adminUserInbox")?.length ?? 0],
+      [1, inbox],
+    );
+  }
 });
 
 test("a push that nobody could store says so; without the phone it stays in this copy", () => {

@@ -59,6 +59,7 @@ function takeFeed(answer: Json): Json {
     // only the administrator's activity screen reads it
     if (isAdmin()) setText("pelmaro_online_feed", text);
     lastAnswer = text;
+    globalThis.dispatchEvent?.(new Event("pelmaro-feed-changed"));
   }
   const count = Array.isArray(answer.posts) ? answer.posts.length : 0;
   setText("pelmaro_feed_meta", JSON.stringify({ at: Date.now(), n: count }));

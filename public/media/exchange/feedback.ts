@@ -1,75 +1,73 @@
 import { isObject, type Json } from "../../common/json.ts";
-import { own } from "../../common/own.ts";
+import { mergeActivityIntoLive } from "../../core/community/live.ts";
+import { type Incoming, withEntries } from "../../core/community/remarks.ts";
 import { AppDB } from "../../core/db.ts";
 
 /** What users say of the price list and of each other's work, on its way from one device to another. */
 
-/** What is stored then; null for an incoming value of another kind. */
-type Merge = (mine: unknown, incoming: unknown) => unknown;
-
-const isRecord = (value: unknown): value is Json => isObject(value) && !Array.isArray(value);
-
-/** This device's entries stay as they are; those it does not know come first. */
-const lists: Merge = (mine, incoming) => {
-  if (!Array.isArray(incoming)) return null;
-  const known = Array.isArray(mine) ? mine : [];
-  const ids = new Set(known.map((entry) => entry?.id));
-  return [...incoming.filter((entry) => isRecord(entry) && entry.id && !ids.has(entry.id)), ...known];
-};
-
-/** Merges two maps, entry by entry. */
-const maps =
-  (merge: Merge): Merge =>
-  (mine, incoming) => {
-    if (!isRecord(incoming)) return null;
-    const known = isRecord(mine) ? mine : {};
-    const merged = Object.entries(incoming).map(
-      ([key, value]) => [key, merge(own(known, key), value)] as const,
-    );
-    return { ...known, ...Object.fromEntries(merged.filter(([, both]) => both !== null)) };
-  };
-
-const fields: Merge = (mine, incoming) =>
-  isRecord(incoming) ? { ...(isRecord(mine) ? mine : {}), ...incoming } : null;
-
-/** A player's records are nobody else's. */
-const mineFirst: Merge = (mine, incoming) => (isRecord(incoming) ? (mine ?? incoming) : null);
-
-const MERGES: Record<string, Merge> = {
-  itemComments: maps(lists),
-  priceSuggestions: maps(lists),
-  priceTips: maps(lists),
-  itemReactions: maps(fields),
-  bugReports: lists,
-  portfolio: lists,
-  pelmaroGameLeaderboard: mineFirst,
-  pelmaroGameScores: mineFirst,
-};
+const KEYS = [
+  "itemComments",
+  "priceSuggestions",
+  "priceTips",
+  "itemReactions",
+  "bugReports",
+  "portfolio",
+  "pelmaroGameLeaderboard",
+  "pelmaroGameScores",
+] as const;
 
 /** The stored texts of all feedback on this device. */
 export function feedbackTexts(): Json {
   AppDB.flush();
-  const texts = Object.keys(MERGES).map((key) => [key, localStorage.getItem(key)] as const);
+  const texts = KEYS.map((key) => [key, localStorage.getItem(key)] as const);
   return Object.fromEntries(texts.filter(([, text]) => text !== null));
 }
 
 /**
- * Takes feedback out of another device's store; every other key of it is left alone. A user does not get others'
- * bug notes. Answers the number of keys written.
+ * Takes feedback out of another device's store, beside this device's own; every other key of it is left alone. A user
+ * does not get others' bug notes. Answers the number of keys that changed.
  */
-export function mergeFeedback(store: Json, byUser: boolean): number {
-  let written = 0;
-  for (const [key, text] of Object.entries(store)) {
-    const merge = own(MERGES, key);
-    if (!merge || (byUser && key === "bugReports")) continue;
-    const mine = AppDB.anyValue(key);
-    const merged = merge(mine, parsed(text));
-    if (merged !== null && merged !== mine && AppDB.setAny(key, merged)) written++;
+export function mergeFeedback(
+  store: Json,
+  byUser: boolean,
+  from: { at?: string; displayName: string },
+): number {
+  const before = feedbackTexts();
+  const given = (key: (typeof KEYS)[number]) => (Object.hasOwn(store, key) ? parsed(store[key]) : null);
+  mergeActivityIntoLive({
+    at: from.at,
+    user: { deviceId: "bridge", displayName: from.displayName },
+    activity: {
+      portfolio: given("portfolio"),
+      itemComments: given("itemComments"),
+      priceTips: given("priceTips"),
+      itemReactions: given("itemReactions"),
+    },
+  });
+  addEntries("priceSuggestions", given("priceSuggestions"));
+  if (!byUser) addEntries("bugReports", { "": given("bugReports") });
+  // a player's records are nobody else's
+  for (const key of ["pelmaroGameLeaderboard", "pelmaroGameScores"] as const) {
+    if (isObject(given(key)) && !before[key]) AppDB.setAnyIfFits(key, given(key));
   }
-  return written;
+  const after = feedbackTexts();
+  return KEYS.filter((key) => after[key] !== before[key]).length;
 }
 
-export function parsed(text: unknown): unknown {
+/** The entries that this device does not know come first; a bare list counts as one under no name. */
+function addEntries(key: "priceSuggestions" | "bugReports", incoming: unknown): void {
+  const news = Object.entries(isObject(incoming) ? incoming : {}).flatMap(([name, list]) =>
+    (Array.isArray(list) ? list : [])
+      .filter((entry) => isObject(entry) && entry.id)
+      .map((entry): Incoming<{ id: string }> => ({ key: name, entry }))
+      .reverse(),
+  );
+  const mine = AppDB.anyValue(key);
+  const { lists, changed } = withEntries(key === "bugReports" ? { "": mine } : mine, news);
+  if (changed) AppDB.setAnyIfFits(key, key === "bugReports" ? lists[""] : lists);
+}
+
+function parsed(text: unknown): unknown {
   try {
     return JSON.parse(String(text));
   } catch {

@@ -21,7 +21,7 @@ export interface Written {
   method?: "web" | "native";
 }
 
-const isAnswer = (text: unknown): boolean => !!text && !String(text).startsWith("ERROR");
+export const isAnswer = (text: unknown): boolean => !!text && !String(text).startsWith("ERROR");
 
 /**
  * Writes the file into the app folder and into Downloads, and offers to send it on: any of them will do. Without
