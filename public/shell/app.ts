@@ -3,7 +3,7 @@ import { startBridgeSync } from "../media/bridge-sync.ts";
 import { byId } from "../ui/dom.ts";
 import "./app-mode.ts";
 import "../core/trash/trash.ts";
-import { startCalendar } from "./home/calendar-view.ts";
+import { renderCal, startCalendar } from "./home/calendar-view.ts";
 import { DashTheme } from "./home/dash-theme.ts";
 import { startPager } from "./home/pager.ts";
 import { markRole } from "./home/role-mark.ts";
@@ -20,9 +20,7 @@ const UNSEEN_MS = 50;
 startScreen(() => {
   markRole();
   drawGreeting();
-  drawCounts();
-  drawJobs();
-  drawBalances(Accounting.quickCustomerNet);
+  drawFigures();
   startReports();
   renderDashToolbox();
   DashTheme.init();
@@ -31,12 +29,23 @@ startScreen(() => {
   setTimeout(startUnseen, UNSEEN_MS);
 });
 
+function drawFigures(): void {
+  drawCounts();
+  drawJobs();
+  drawBalances(Accounting.quickCustomerNet);
+}
+
 function startUnseen(): void {
   byId("heroTower").dataset.icon = "tower";
   DashTheme.paintIcons();
   startBridgeSync();
   void startUpdate();
   startCalendar();
+  // a backup has arrived from the server: a new phone first shows an empty shop
+  window.addEventListener("pelmaro-data-changed", () => {
+    drawFigures();
+    renderCal();
+  });
 }
 
 function drawCounts(): void {

@@ -1,5 +1,6 @@
 import { published } from "../common/publish.ts";
 import { AppDB } from "../core/db.ts";
+import { sessionToken } from "../core/social/session.ts";
 import { replaceStore } from "../core/whole-store.ts";
 import { replacePage } from "./links.ts";
 
@@ -17,12 +18,19 @@ const KEPT_KEYS = [
   "pelmaro_loc_asked",
 ];
 
-/** Signs out and clears this device's records, once the user agrees; answers whether that happened. */
-export function logout(): boolean {
+/**
+ * Signs out and clears this device's records, once the user agrees and the server has what it keeps of them; answers
+ * whether that happened.
+ */
+export async function logout(): Promise<boolean> {
   const agreed = confirm(
     "از حساب کاربری خارج شوی؟\nاطلاعات محلی این دستگاه پاک میشود؛ اطلاعات سرور حذف نمیشود.",
   );
   if (!agreed) return false;
+  if (sessionToken()) {
+    const { sendBeforeLogout } = await import("./last-backup.ts");
+    if (!(await sendBeforeLogout())) return false;
+  }
   for (const step of [clearRecords, startLogoutSession, leaveAccount, AppDB.invalidate]) {
     try {
       step();

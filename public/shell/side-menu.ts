@@ -128,8 +128,8 @@ function nameOf({ displayName, name, username, firstName, lastName }: Profile): 
   return [displayName, name, username].map(trimmed).find(Boolean) || full || "کاربر";
 }
 
-function menuLogout(): void {
-  if (logout()) closeMenu();
+async function menuLogout(): Promise<void> {
+  if (await logout()) closeMenu();
 }
 
 publishAll({

@@ -166,3 +166,13 @@ test("signing in keeps the user's earlier posts, likes and comments his own", ()
   const { userId, bio, displayName, phones, loggedIn } = stored<any>("myProfile");
   assert.deepEqual([userId, bio, displayName, phones, loggedIn], ["u1", "برقکار", "", ["0912"], true]);
 });
+
+test("signing in anew keeps what the user has told the phone; somebody else's profile is not taken over", () => {
+  seed({ myProfile: { userId: "u1", displayName: "رضا برقکار", phones: ["021", "0912"], avatar: "data:" } });
+  adoptAccount({ user: { id: "u1", phone: "0912", name: "رضا" } });
+  const own = stored<any>("myProfile");
+  assert.deepEqual([own.displayName, own.phones.length, own.name], ["رضا برقکار", 2, "رضا"]);
+  adoptAccount({ user: { id: "u2", name: "سارا" } });
+  const other = stored<any>("myProfile");
+  assert.deepEqual([other.displayName, other.phones, other.avatar], ["سارا", [], undefined]);
+});

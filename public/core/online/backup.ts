@@ -74,7 +74,7 @@ export async function pushBackup(server: BackupServer): Promise<Json | null> {
   let answer: Json | null = null;
   for (let round = 0; round < MOST_ROUNDS; round++) {
     const user = signedInUser();
-    if (!exchangeOf(user)?.at && !round) await pullBackup(server);
+    if (!exchangeOf(user)?.keys.categories) await pullBackup(server);
     const exchange = exchangeOf(user);
     // without room for the marks nothing can be told to be unsent
     if (!exchange) throw new Error("NO_ROOM");

@@ -2,26 +2,41 @@ import type { Profile } from "../../common/records.ts";
 import { commentsOf, likesOf, loadPosts, type PortfolioPost, reactorsOf } from "../community/posts.ts";
 import { AppDB } from "../db.ts";
 import { deviceId } from "../role.ts";
-import { changeProfile } from "./profile.ts";
+import { changeProfile, myProfile } from "./profile.ts";
 import type { Session } from "./session.ts";
 
 /** Makes the profile that of the account which has signed in; false when the store refused. */
 export function adoptAccount({ user }: Session): boolean {
   const { id, phone, name, email, role } = user ?? {};
+  const known = myProfile();
+  const isSame = !!id && known.userId === id;
+  const isAnothers = !isSame && !!known.userId && known.userId !== deviceId();
+  const account: Partial<Profile> = {
+    phone: phone ?? "",
+    phones: phone ? [phone] : [],
+    displayName: name ?? "",
+    name: name ?? "",
+    email: email ?? "",
+  };
   return AppDB.atomically(() => {
+    // nothing of somebody else's profile becomes this user's
+    if (isAnothers) AppDB.setSync("myProfile", {});
     if (id) handOverPosts(deviceId(), id);
     return markLoggedIn({
-      phone: phone ?? "",
-      phones: phone ? [phone] : [],
-      displayName: name ?? "",
-      name: name ?? "",
-      email: email ?? "",
+      ...account,
+      // whoever signs in anew has told the phone more than the account knows
+      ...(isSame && Object.fromEntries(Object.keys(account).flatMap((field) => filled(known, field)))),
       userId: id ?? "",
       role: role || "user",
       online: true,
     });
   });
 }
+
+const filled = (profile: Profile, field: string): [string, unknown][] => {
+  const value = (profile as Record<string, unknown>)[field];
+  return value && !(Array.isArray(value) && !value.length) ? [[field, value]] : [];
+};
 
 function markLoggedIn(fields: Partial<Profile>): boolean {
   return changeProfile({

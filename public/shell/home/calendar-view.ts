@@ -49,7 +49,7 @@ function select(day: string): void {
   renderCal();
 }
 
-function renderCal(): void {
+export function renderCal(): void {
   const activity = activityByDay(today);
   const { blanks, days } = monthGrid(shown.jy, shown.jm);
   byId("calTitle").textContent = `${JALALI_MONTHS[shown.jm - 1]} ${shown.jy}`;

@@ -1,0 +1,115 @@
+import assert from "node:assert/strict";
+import { mkdtemp, rm } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { after, before, test } from "node:test";
+import { type Host, startHost } from "../../host/server.ts";
+import { build } from "../../scripts/build.ts";
+import { open, useBrowser } from "../browser.ts";
+import { tokenFor } from "./server.ts";
+
+useBrowser();
+
+let folder: string;
+let host: Host;
+before(async () => {
+  folder = await mkdtemp(join(tmpdir(), "online-pages-"));
+  const web = join(folder, "web");
+  await build({ out: web, variant: "admin" });
+  host = await startHost({ web, files: join(folder, "files"), data: folder, bridge: true, port: 0 });
+});
+after(async () => {
+  await host.close();
+  await rm(folder, { recursive: true, force: true });
+});
+
+const session = (sub: string) => ({ token: tokenFor({ sub, name: sub }), user: { id: sub } });
+
+async function say(path: string, body: object): Promise<any> {
+  const answer = await fetch(`${host.address}/api/v1/online/${path}`, {
+    method: "POST",
+    headers: {
+      "Content-Type": "application/json",
+      Authorization: `Bearer ${tokenFor({ sub: "u2", name: "سارا" })}`,
+    },
+    body: JSON.stringify(body),
+  });
+  return answer.json();
+}
+
+const pushed = (page: { waitForResponse(test: (answer: any) => boolean): Promise<unknown> }) =>
+  page.waitForResponse((answer) => answer.url().endsWith("backup/push") && answer.ok());
+
+test("what one phone sends stands on the home screen of the next, without a tap", async () => {
+  const customers = [{ id: "c1", name: "رضا احمدی", phone: "0912" }];
+  const jobs = [{ id: "j1", customerId: "c1", title: "تابلو برق", amount: 700_000, status: "todo" }];
+  const old = await open("app", {
+    host: host.address,
+    store: { pelmaro_session: session("u1"), customers, jobs },
+  });
+  await pushed(old.page);
+
+  const next = await open("app", { host: host.address, store: { pelmaro_session: session("u1") } });
+  await next.page.locator("#balances").getByText("رضا احمدی").waitFor();
+  assert.deepEqual(await next.stored("customers"), customers);
+});
+
+test("the activity screen is the administrator's", async () => {
+  const { page } = await open("admin_activity");
+  await page.getByText("این بخش فقط برای مدیر است.").waitFor();
+  assert.equal(await page.getByRole("button", { name: "دریافت فایل کاربر" }).count(), 0);
+});
+
+test("signing out sends the last change first; without a network the user decides", async () => {
+  const store = {
+    pelmaro_session: session("u3"),
+    myProfile: { loggedIn: true },
+    customers: [{ id: "c1", name: "رضا", phone: "" }],
+  };
+  const { page, dialogs, errors, stored } = await open("about", {
+    host: host.address,
+    store,
+    answers: [true, false, true],
+  });
+  await page.route(/backup\/pu/, (route) => route.abort());
+  await page.click("#menuButton");
+  const leave = page.getByText("خروج از حساب کاربری");
+  await leave.click();
+  await page.waitForFunction(() => !document.querySelector("#lastBackup"));
+  assert.match(dialogs[1] ?? "", /به سرور نرسید/);
+  assert.equal((await stored("customers")).length, 1);
+  errors.length = 0;
+
+  await page.unroute(/backup\/pu/);
+  const sent = pushed(page);
+  // an answer without content leaves the browser on the page, where the store can be looked at
+  await page.route(/login\.html/, (route) => route.fulfill({ status: 204 }));
+  const left = page.waitForRequest(/login\.html/);
+  await leave.click();
+  await Promise.all([sent, left]);
+  assert.equal(await stored("customers"), null);
+  assert.equal(dialogs.length, 3);
+});
+
+test("the administrator sees what users said online, applies a price and takes a comment off", async () => {
+  await say("feed/quotes", { itemId: "id||i1", price: 1_250_000, note: "با مصالح" });
+  await say("feed/comments", { itemId: "id||i1", text: "<b>گران</b> است" });
+  const boss = { token: tokenFor({ sub: "boss", role: "admin" }), user: { id: "boss", role: "admin" } };
+  const categories = [{ id: "f1", name: "کلید", items: [{ id: "i1", name: "نصب", price: 900_000 }] }];
+  const { page, dialogs, stored } = await open("admin_activity", {
+    host: host.address,
+    store: { pelmaro_session: boss, categories },
+    answers: [false, true],
+  });
+  const list = page.locator("#activityList");
+  await list.getByText("<b>گران</b> است").waitFor();
+  await page.getByRole("button", { name: "پیشنهاد قیمت", exact: true }).click();
+  assert.equal(await list.locator("article").count(), 1);
+  await list.getByText("اعمال قیمت").click();
+  await page.locator("#activityStatus").getByText("اعمال شد").waitFor();
+  assert.equal((await stored("categories"))[0].items[0].price, 1_250_000);
+  assert.match(dialogs[0] ?? "", /^قیمت 1,250,000 روی «نصب» اعمال شد/);
+  await page.getByRole("button", { name: "نظرات", exact: true }).click();
+  await list.getByText("حذف از فید").click();
+  await list.getByText("موردی نیست").waitFor();
+});
