@@ -6,9 +6,9 @@ import { customers, sortCustomers } from "../core/customers/customers.ts";
 import { saveCustomers } from "../core/customers/save.ts";
 import { AppDB } from "../core/db.ts";
 import { callNumber, openCustomerAt } from "../shell/links.ts";
-import { placeContextMenu } from "../ui/context-menu.ts";
 import { byId } from "../ui/dom.ts";
 import { recordList } from "../ui/record-list.ts";
+import { type MenuEntry, openMenu } from "../ui/record-menu.ts";
 
 /** The list of all customers: its rows, the long-press menu, and selecting several. */
 
@@ -28,7 +28,6 @@ const customerOf = (key: Key): Customer | undefined => customers()[positionOf(ke
 
 /** Keys of the selected rows in the order of selection; null outside select mode. */
 let selected: Set<Key> | null = null;
-let menuKey: Key = "";
 let list: { draw(): void };
 
 export const loadCustomers = (): void => list.draw();
@@ -75,7 +74,6 @@ export function bindList(): void {
         customers().length ? "نتیجهای پیدا نشد." : "هنوز مشتری ثبت نکردی. با دکمهٔ «مشتری جدید» شروع کن."
       }</p>`,
   });
-  byId("contextMenu").addEventListener("click", chooseFromMenu);
   byId("exportSelected").onclick = async () => {
     const chosen = [...(selected ?? [])].map(customerOf).filter((customer) => !!customer);
     if ((await loadSheets()).exportSelectedVCard(chosen)) exitSelectMode();
@@ -125,23 +123,28 @@ function onCardClick(key: Key): void {
   else openCustomerAt(positionOf(key));
 }
 
-function openContextMenu(key: Key, { x, y }: { x: number; y: number }): void {
-  if (selected) return;
-  menuKey = key;
-  placeContextMenu(byId("contextMenu"), x, y);
+const ACTIONS: MenuEntry<Key>[] = [
+  { action: "profile", label: "پروفایل", run: (key) => openCustomerAt(positionOf(key)) },
+  { action: "select", label: "انتخاب", run: enterSelectMode },
+  { action: "favorite", label: "علاقهمندی", run: withCustomer(toggleFavorite) },
+  {
+    action: "edit",
+    label: "ویرایش",
+    run: withCustomer(async (customer) => (await loadSheets()).editCustomer(customer)),
+  },
+  { action: "call", label: "تماس", run: withCustomer(callCustomer) },
+  { action: "delete", label: "حذف", run: withCustomer(deleteCustomer), danger: true },
+];
+
+function withCustomer(act: (customer: Customer) => unknown) {
+  return (key: Key) => {
+    const customer = customerOf(key);
+    return customer && act(customer);
+  };
 }
 
-function chooseFromMenu(event: Event): void {
-  const action = (event.target as Element).closest<HTMLElement>("[data-action]")?.dataset.action;
-  const customer = customerOf(menuKey);
-  if (!action || !customer) return;
-  byId("contextMenu").style.display = "none";
-  if (action === "profile") openCustomerAt(positionOf(menuKey));
-  if (action === "select") enterSelectMode(menuKey);
-  if (action === "favorite") toggleFavorite(customer);
-  if (action === "edit") void loadSheets().then((sheets) => sheets.editCustomer(customer));
-  if (action === "call") callCustomer(customer);
-  if (action === "delete") void deleteCustomer(customer);
+function openContextMenu(key: Key, point: { x: number; y: number }): void {
+  if (!selected) openMenu(ACTIONS, key, point);
 }
 
 function toggleFavorite(customer: Customer): void {

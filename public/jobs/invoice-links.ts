@@ -13,10 +13,11 @@ import { newInvoice, viewInvoice } from "../shell/links.ts";
 import { byId } from "../ui/dom.ts";
 import { cancelButton, listSheet } from "../ui/drawn-sheet.ts";
 import { portionedList } from "../ui/portions.ts";
+import type { MenuEntry } from "../ui/record-menu.ts";
 import { keepMoneyAction, redraw } from "./screen-state.ts";
 
-/** The job menu's entries about invoices. */
-export const INVOICE_ACTIONS: { label: string; run(job: Job): void }[] = [
+/** What can be done about a job's invoices, in its profile and in the menu of the list. */
+export const INVOICE_ACTIONS: MenuEntry<Job>[] = [
   { label: "صدور فاکتور", run: createInvoiceForJob },
   { label: "اتصال به فاکتور", run: openInvoicePicker },
 ];

@@ -1,9 +1,8 @@
-import { html, render } from "lit-html";
 import type { Job } from "../common/records.ts";
 import { findJob, hasCustomer } from "../core/jobs/record.ts";
 import { AppTrash } from "../core/trash/trash.ts";
 import { openCustomer } from "../shell/links.ts";
-import { hideContextMenu, placeContextMenu } from "../ui/context-menu.ts";
+import { type MenuEntry, openMenu } from "../ui/record-menu.ts";
 import { INVOICE_ACTIONS } from "./invoice-links.ts";
 import { openJobProfile } from "./profile.ts";
 import { redraw } from "./screen-state.ts";
@@ -11,7 +10,7 @@ import { redraw } from "./screen-state.ts";
 /** What the bottom bar takes, with some air. */
 const ABOVE_BAR = 70;
 
-const ACTIONS: { label: string; run(job: Job): void; danger?: true }[] = [
+const ACTIONS: MenuEntry<Job>[] = [
   ...INVOICE_ACTIONS,
   { label: "پروفایل مشتری", run: goCustomer },
   { label: "جزئیات کار", run: (job) => openJobProfile(job.id) },
@@ -20,21 +19,9 @@ const ACTIONS: { label: string; run(job: Job): void; danger?: true }[] = [
 
 /** The menu of a long press on a job of the list. */
 export function openJobMenu(id: string, x: number, y: number): void {
-  const menu = document.getElementById("contextMenu");
   const job = findJob(id);
-  if (!menu || !job) return;
-  const pick = (run: (job: Job) => void) => () => {
-    hideContextMenu();
-    run(job);
-  };
-  render(
-    ACTIONS.map(
-      ({ label, run, danger }) =>
-        html`<button type="button" class=${danger ? "danger" : ""} @click=${pick(run)}>${label}</button>`,
-    ),
-    menu,
-  );
-  placeContextMenu(menu, x, y);
+  if (!job) return;
+  const menu = openMenu(ACTIONS, job, { x, y });
   const { top, height } = menu.getBoundingClientRect();
   menu.style.top = `${Math.max(8, Math.min(top, innerHeight - height - ABOVE_BAR))}px`;
 }

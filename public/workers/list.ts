@@ -8,9 +8,9 @@ import { addSelfWorker, isSelfWorker, phonesOf, syncSelfWorkerFromProfile } from
 import { orderedWorkers, saveWorkers } from "../core/workers/store.ts";
 import { payTerms } from "../core/workers/terms.ts";
 import { callNumber, openPage, pageAddress } from "../shell/links.ts";
-import { hideContextMenu, placeContextMenu } from "../ui/context-menu.ts";
 import { byId } from "../ui/dom.ts";
 import { onLongPress } from "../ui/long-press.ts";
+import { type MenuEntry, openMenu } from "../ui/record-menu.ts";
 
 /** The list of all workers, its long-press menu, and putting them into another order. */
 
@@ -105,26 +105,17 @@ function standing(balance: number): unknown {
 
 // the menu
 
+const ACTIONS: MenuEntry<Worker>[] = [
+  { label: "پروفایل", run: ({ id }) => openProfile(id) },
+  { label: "ویرایش", run: async (worker) => (await loadSheets()).openWorkerForm(worker) },
+  { label: "تماس", run: call },
+  { label: "جابجایی", run: startReorder },
+  { label: "حذف", run: deleteWorker, danger: true },
+];
+
 function openContextMenu(id: string, x: number, y: number): void {
   const worker = orderedWorkers().find((one) => String(one.id) === id);
-  if (reordered || !worker) return;
-  const menu = byId("contextMenu");
-  const action = (label: string, run: () => unknown, cls = "") => html`
-    <button type="button" class=${cls} @click=${() => {
-      hideContextMenu();
-      void run();
-    }}>${label}</button>`;
-  render(
-    [
-      action("پروفایل", () => openProfile(id)),
-      action("ویرایش", async () => (await loadSheets()).openWorkerForm(worker)),
-      action("تماس", () => call(worker)),
-      action("جابجایی", startReorder),
-      action("حذف", () => deleteWorker(worker), "danger"),
-    ],
-    menu,
-  );
-  placeContextMenu(menu, x, y);
+  if (!reordered && worker) openMenu(ACTIONS, worker, { x, y });
 }
 
 function call(worker: Worker): void {

@@ -1,18 +1,8 @@
 import { html } from "lit-html";
-import { todayUtc } from "../../common/jalali.ts";
 import { formatNumber, toman } from "../../common/money.ts";
-import type { Invoice } from "../../common/records.ts";
 import { findInvoice } from "../../core/invoices/invoice.ts";
-import {
-  invoicePaidDisc,
-  methodLabel,
-  PAYMENT_METHODS,
-  payerOf,
-  paymentsOn,
-  savePayment,
-  shareOf,
-} from "../../core/receipts.ts";
-import { type DocumentPayment, openDocumentPayment } from "../../sheets/payment.ts";
+import { invoicePaidDisc, methodLabel, PAYMENT_METHODS, paymentsOn } from "../../core/receipts.ts";
+import { payInvoice } from "../../sheets/invoice-payment.ts";
 import { customer, refresh } from "./page.ts";
 
 /** Money against one invoice: the settle form of its detail sheet, and the pay form of its menu. */
@@ -24,12 +14,10 @@ let lastMethod = "cash";
 export function openSettleForm(invoiceId: string, settled?: () => void): void {
   const invoice = findInvoice(invoiceId);
   if (!invoice) return;
-  const { remain } = invoicePaidDisc(invoice);
-  openDocumentPayment({
-    ...common(remain),
+  payInvoice(invoice, {
     sheet: "settleOverlay",
     heading: "تسویه فاکتور",
-    info: html`فاکتور <b>${invoice.number ?? ""}</b><br>مانده قابل تسویه: <b>${toman(remain)}</b>`,
+    info: html`فاکتور <b>${invoice.number ?? ""}</b><br>مانده قابل تسویه: <b>${toman(invoicePaidDisc(invoice).remain)}</b>`,
     amountLabel: "مبلغ را وارد کنید",
     amountHint: "مبلغ (تومان)",
     restQuestion: "مبلغ کمتر از مانده است. کدام؟",
@@ -41,17 +29,18 @@ export function openSettleForm(invoiceId: string, settled?: () => void): void {
     start: { method: lastMethod },
     saveLabel: "ثبت تسویه و واریزی",
     amountMissing: "مبلغ را وارد کنید",
-    save(entry) {
-      const note = `تسویه فاکتور ${invoice.number ?? ""}`;
-      const said = pay(invoice, remain, { ...entry, note }, "id", {
-        full: "تسویه ثبت شد.",
-        partial: "پرداخت جزئی ثبت شد.",
-        discount: "تسویه با تخفیف ثبت شد.",
-      });
-      if (said === null) return null;
-      lastMethod = entry.method;
+    customerId: customer().id,
+    usualNote: `تسویه فاکتور ${invoice.number ?? ""}`,
+    idPrefix: "id",
+    said: {
+      full: "تسویه ثبت شد.",
+      partial: "پرداخت جزئی ثبت شد.",
+      discount: "تسویه با تخفیف ثبت شد.",
+    },
+    stored({ method }) {
+      lastMethod = method;
+      refresh();
       settled?.();
-      return said;
     },
   });
 }
@@ -62,46 +51,22 @@ export function openInvoicePayForm(invoiceId: string): void {
     alert("فاکتور پیدا نشد");
     return;
   }
-  const { remain } = invoicePaidDisc(invoice);
-  openDocumentPayment({
-    ...common(remain),
+  const name = invoice.number || invoice.title || invoice.id;
+  payInvoice(invoice, {
     sheet: "invPayOverlay",
     heading: "ثبت / اصلاح پرداخت فاکتور",
-    info: `فاکتور ${invoice.number || invoice.title || invoice.id} — مانده: ${grouped(remain)} تومان`,
-    amountHint: "مبلغ را وارد کنید",
-    restQuestion: "مبلغ کمتر از مانده است:",
-    restChoices: { partial: "پرداخت جزئی", discount: "مابقی تخفیف داده شد (تسویه)" },
+    info: `فاکتور ${name} — مانده: ${grouped(invoicePaidDisc(invoice).remain)} تومان`,
     noteHint: "توضیح (اختیاری)",
     below: () => earlierPayments(invoice.id),
-    saveLabel: "ذخیره",
-    amountMissing: "مبلغ معتبر وارد کنید",
-    save: (entry) =>
-      pay(invoice, remain, { ...entry, note: entry.note || `پرداخت فاکتور ${invoice.number ?? ""}` }, "p", {
-        full: "پرداخت ثبت شد.",
-        partial: "پرداخت جزئی ثبت شد.",
-        discount: "پرداخت ثبت شد.",
-      }),
+    customerId: customer().id,
+    usualNote: `پرداخت فاکتور ${invoice.number ?? ""}`,
+    idPrefix: "p",
+    said: { full: "پرداخت ثبت شد.", partial: "پرداخت جزئی ثبت شد.", discount: "پرداخت ثبت شد." },
+    stored: refresh,
   });
 }
 
-const common = (remain: number) => ({ remain, day: todayUtc(), dateLabel: "تاریخ (شمسی)" });
-
 const grouped = (amount: number): string => formatNumber(Math.round(amount)) || "۰";
-
-function pay(
-  invoice: Invoice,
-  remain: number,
-  { amount, rest, date, method, note }: Parameters<DocumentPayment["save"]>[0],
-  idPrefix: string,
-  said: Record<"full" | "partial" | "discount", string>,
-): string | null {
-  const share = shareOf("invoice", invoice.id, remain, amount, rest);
-  const customerId = payerOf(invoice, customer().id);
-  const receipt = { customerId, amount: share.amount, date, method, note, allocations: [share] };
-  if (!savePayment(receipt, idPrefix)) return null;
-  refresh();
-  return said[share.settlement ?? "full"];
-}
 
 function earlierPayments(invoiceId: string) {
   const payments = paymentsOn("invoice", invoiceId);

@@ -4,7 +4,7 @@ import { AppTrash } from "../../core/trash/trash.ts";
 /** What the list's menu does to an invoice: a bundle of its own, which arrives once the list stands. */
 
 export { openJobLink } from "./job-link.ts";
-export { payInvoice } from "./pay.ts";
+export { payOrCorrect } from "./pay.ts";
 
 export function trashInvoice(invoice: Invoice, changed: () => void): void {
   if (!confirm("این فاکتور به سطل زباله منتقل شود؟ (تا ۲۴ ساعت قابل بازیابی)")) return;

@@ -14,7 +14,7 @@ import { buildPrintDocument, InvoiceTemplates } from "./invoice-template.ts";
 import { linkedJobLabel, openJobLink, unlinkJob } from "./job-link.ts";
 import { fitToScreen, lengthOf, printedPages, showPages } from "./paper-pages.ts";
 import { paperNamed } from "./papers.ts";
-import { payInvoice } from "./pay.ts";
+import { payOrCorrect } from "./pay.ts";
 import { exportTitle, shareInvoiceText } from "./share-text.ts";
 
 const PREVIEW = "previewInvoice";
@@ -87,7 +87,7 @@ function buttons() {
 
 const goList = () => openPage("invoices_list");
 const editInv = () => inv && editInvoice(inv.id);
-const payInv = () => inv && payInvoice(inv.id, buyer(inv).name, load);
+const payInv = () => inv && payOrCorrect(inv.id, buyer(inv).name, load);
 
 function backFromPreview(): void {
   sessionStorage.removeItem(PREVIEW);

@@ -14,12 +14,10 @@ import { BackNav } from "../../shell/back-nav.ts";
 import { editInvoice, openCustomer, viewInvoice } from "../../shell/links.ts";
 import { isShipped } from "../../shell/pages.ts";
 import { startScreen } from "../../shell/screen.ts";
-import { placeContextMenu } from "../../ui/context-menu.ts";
+import { type MenuEntry, openMenu } from "../../ui/record-menu.ts";
 import { listedInvoices, matchesSearch, partyOf, SORTS } from "./listing.ts";
 
 let filter: InvoiceFilter = "all";
-/** The invoice that the long-press menu was opened for. */
-let selected = "";
 let list: { draw(): void };
 
 const chips = () => [...document.querySelectorAll<HTMLElement>("#filterChips [data-f]")];
@@ -59,21 +57,27 @@ const empty = () =>
 
 const loadActions = () => import("./card-actions.ts");
 
-const ACTIONS: Record<string, (invoice: Invoice) => unknown> = {
-  view: ({ id }) => viewInvoice(id),
-  edit: ({ id }) => editInvoice(id),
-  pay: async (invoice) => (await loadActions()).payInvoice(invoice.id, partyOf(invoice), list.draw),
-  customer: ({ customerId }) => openCustomer(customerId),
-  job: async ({ id }) => (await loadActions()).openJobLink(id, list.draw),
-  delete: async (invoice) => (await loadActions()).trashInvoice(invoice, list.draw),
-};
-
-function chooseFromMenu({ target }: Event): void {
-  const action = (target as Element).closest<HTMLElement>("[data-action]")?.dataset.action;
-  const invoice = findInvoice(selected);
-  byId("contextMenu").style.display = "none";
-  if (action && invoice) ACTIONS[action]?.(invoice);
-}
+const ACTIONS: MenuEntry<Invoice>[] = [
+  { action: "view", label: "مشاهده جزئیات", run: ({ id }) => viewInvoice(id) },
+  { action: "edit", label: "ویرایش فاکتور", run: ({ id }) => editInvoice(id) },
+  {
+    action: "pay",
+    label: "ثبت / اصلاح پرداخت",
+    run: async (invoice) => (await loadActions()).payOrCorrect(invoice.id, partyOf(invoice), list.draw),
+  },
+  { action: "customer", label: "پروفایل مشتری", run: ({ customerId }) => openCustomer(customerId) },
+  {
+    action: "job",
+    label: "اتصال به کار",
+    run: async ({ id }) => (await loadActions()).openJobLink(id, list.draw),
+  },
+  {
+    action: "delete",
+    label: "حذف فاکتور",
+    run: async (invoice) => (await loadActions()).trashInvoice(invoice, list.draw),
+    danger: true,
+  },
+];
 
 startScreen(() => {
   list = recordList<Invoice>({
@@ -83,12 +87,11 @@ startScreen(() => {
     matches: matchesSearch,
     row: card,
     empty,
-    onHold(id, { x, y }) {
-      selected = id;
-      placeContextMenu(byId("contextMenu"), x, y);
+    onHold(id, point) {
+      const invoice = findInvoice(id);
+      if (invoice) openMenu(ACTIONS, invoice, point);
     },
   });
-  byId("contextMenu").addEventListener("click", chooseFromMenu);
   byId("invoiceSettings").hidden = !isShipped("invoice_settings");
   byId("backButton").onclick = () => BackNav.goBack();
   for (const chip of chips()) chip.onclick = () => setFilter(chip.dataset.f!);

@@ -1,21 +1,12 @@
-import { todayUtc } from "../../common/jalali.ts";
 import { readNumber, TOLERANCE, toman } from "../../common/money.ts";
 import { findInvoice } from "../../core/invoices/invoice.ts";
-import {
-  editPayment,
-  invoicePaidDisc,
-  payerOf,
-  paymentsOn,
-  savePayment,
-  shareOf,
-  tipOf,
-} from "../../core/receipts.ts";
-import { openDocumentPayment } from "../../sheets/payment.ts";
+import { editPayment, invoicePaidDisc, paymentsOn, tipOf } from "../../core/receipts.ts";
+import { payInvoice } from "../../sheets/invoice-payment.ts";
 
 /** Taking money against one invoice, from the invoice itself and from the list of invoices. */
 
 /** With nothing left to pay, what was paid is corrected instead. `changed` runs after either. */
-export function payInvoice(id: string, party: string, changed: () => void): void {
+export function payOrCorrect(id: string, party: string, changed: () => void): void {
   const invoice = findInvoice(id);
   if (!invoice) return;
   const { remain } = invoicePaidDisc(invoice);
@@ -23,34 +14,15 @@ export function payInvoice(id: string, party: string, changed: () => void): void
     correctPayment(id, changed);
     return;
   }
-  openDocumentPayment({
+  payInvoice(invoice, {
     sheet: "payOverlay",
     heading: "ثبت پرداخت فاکتور",
     info: `${party} — مانده فاکتور: ${toman(remain)}`,
-    remain,
-    amountHint: "مبلغ را وارد کنید",
-    restQuestion: "مبلغ کمتر از مانده است:",
-    restChoices: { partial: "پرداخت جزئی", discount: "مابقی تخفیف داده شد (تسویه)" },
-    day: todayUtc(),
-    dateLabel: "تاریخ (شمسی)",
-    years: [5, 5],
     noteHint: "توضیح (اختیاری)",
-    saveLabel: "ذخیره",
-    amountMissing: "مبلغ معتبر وارد کنید",
-    save({ amount, rest, date, method, note }) {
-      const share = shareOf("invoice", id, remain, amount, rest);
-      const receipt = {
-        customerId: payerOf(invoice),
-        amount: share.amount,
-        date,
-        method,
-        note: note || `پرداخت فاکتور #${invoice.number ?? ""}`,
-        allocations: [share],
-      };
-      if (!savePayment(receipt, "p")) return null;
-      changed();
-      return share.settlement === "partial" ? "پرداخت جزئی ثبت شد." : "تسویه ثبت شد.";
-    },
+    usualNote: `پرداخت فاکتور #${invoice.number ?? ""}`,
+    idPrefix: "p",
+    said: { full: "تسویه ثبت شد.", partial: "پرداخت جزئی ثبت شد.", discount: "تسویه ثبت شد." },
+    stored: changed,
   });
 }
 

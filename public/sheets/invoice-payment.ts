@@ -1,0 +1,49 @@
+import { todayUtc } from "../common/jalali.ts";
+import type { Invoice } from "../common/records.ts";
+import { invoicePaidDisc, payerOf, savePayment, shareOf } from "../core/receipts.ts";
+import { type DocumentPayment, openDocumentPayment, type PaymentEntry } from "./payment.ts";
+
+/** Taking money against one invoice, wherever it is shown, with the words of that place. */
+export interface InvoicePayment extends Partial<Omit<DocumentPayment, "remain" | "save">> {
+  sheet: string;
+  heading: string;
+  /** Whose account takes a payment of an invoice that names nobody. */
+  customerId?: string;
+  /** The note of a payment that the user wrote none for. */
+  usualNote: string;
+  /** How the id of a stored payment begins. */
+  idPrefix: string;
+  said: Record<"full" | "partial" | "discount", string>;
+  stored(entry: PaymentEntry): void;
+}
+
+export function payInvoice(invoice: Invoice, place: InvoicePayment): void {
+  const { customerId, usualNote, idPrefix, said, stored, ...words } = place;
+  const { remain } = invoicePaidDisc(invoice);
+  openDocumentPayment({
+    amountHint: "مبلغ را وارد کنید",
+    restQuestion: "مبلغ کمتر از مانده است:",
+    restChoices: { partial: "پرداخت جزئی", discount: "مابقی تخفیف داده شد (تسویه)" },
+    day: todayUtc(),
+    dateLabel: "تاریخ (شمسی)",
+    saveLabel: "ذخیره",
+    amountMissing: "مبلغ معتبر وارد کنید",
+    ...words,
+    remain,
+    save(entry) {
+      const share = shareOf("invoice", invoice.id, remain, entry.amount, entry.rest);
+      const { date, method } = entry;
+      const receipt = {
+        customerId: payerOf(invoice, customerId),
+        amount: share.amount,
+        date,
+        method,
+        note: entry.note || usualNote,
+        allocations: [share],
+      };
+      if (!savePayment(receipt, idPrefix)) return null;
+      stored(entry);
+      return said[share.settlement ?? "full"];
+    },
+  });
+}
