@@ -1,4 +1,5 @@
 import { type Coordinates, phonePlugins } from "./phone.ts";
+import { getText } from "./texts.ts";
 
 /** False when this web view can't tell positions at all. */
 export const hasWebPosition = (): boolean => "geolocation" in navigator;
@@ -23,4 +24,19 @@ export function webPosition(timeout: number): Promise<Coordinates> {
       maximumAge: 0,
     });
   });
+}
+
+export const positionLabel = ({ lat, lng }: { lat: number; lng: number }): string =>
+  `${lat.toFixed(5)}, ${lng.toFixed(5)}`;
+
+/** The web map's search address. A shop that uses another map stores its address under `webMapAddress`. */
+const WEB_MAP = "https://www.google.com/maps";
+
+/** For a map application of the phone. */
+export const mapLink = (lat: number, lng: number): string => `geo:${lat},${lng}?q=${lat},${lng}`;
+
+export function webMapLink(lat: number, lng: number): string {
+  const chosen = getText("webMapAddress");
+  const address = /^https:\/\/[^/?#]+/.test(chosen) ? chosen : WEB_MAP;
+  return `${address}${address.includes("?") ? "&" : "?"}q=${encodeURIComponent(`${lat},${lng}`)}`;
 }

@@ -1,7 +1,7 @@
 import { phonePlugins } from "./phone.ts";
 
-/** Why there is no recording: the web view can't record, or the microphone was refused. */
-export type NoRecorder = "missing" | "refused";
+/** Why there is no recording: the web view can't record, the microphone was refused, or its recorder does not start. */
+export type NoRecorder = "missing" | "refused" | "failed";
 
 export interface Recording {
   /** Ends the recording, frees the microphone and gives what was recorded. */
@@ -36,7 +36,7 @@ export async function startRecording(): Promise<Recording | NoRecorder> {
     }
     await new Promise((resolve) => setTimeout(resolve, AFTER_DIALOG_MS));
   }
-  if (!navigator.mediaDevices?.getUserMedia) return "missing";
+  if (!navigator.mediaDevices?.getUserMedia || typeof MediaRecorder === "undefined") return "missing";
   const stream = await openMicrophone();
   if (!stream) return "refused";
   const release = () => {
@@ -45,7 +45,7 @@ export async function startRecording(): Promise<Recording | NoRecorder> {
   const recorder = makeRecorder(stream);
   if (!recorder) {
     release();
-    return "missing";
+    return "failed";
   }
   const slices: Blob[] = [];
   recorder.ondataavailable = ({ data }) => void (data.size && slices.push(data));
@@ -77,7 +77,6 @@ async function openMicrophone(): Promise<MediaStream | null> {
 }
 
 function makeRecorder(stream: MediaStream): MediaRecorder | null {
-  if (typeof MediaRecorder === "undefined") return null;
   const mimeType = TYPES.find((type) => MediaRecorder.isTypeSupported(type));
   for (const options of [{ mimeType }, {}]) {
     try {

@@ -73,7 +73,7 @@ async function startVoice(redraw: () => void): Promise<MediaItem | null> {
       "ضبط مستقیم ممکن نشد.\n\nاز فایل صوتی گوشی استفاده شود؟\n(میتوانید با اپ ضبط گوشی صدا بگیرید و اینجا انتخاب کنید)";
     return confirm(question) ? takeFile(AUDIO_FILES, true) : null;
   }
-  if (started === "missing") return takeFile(AUDIO_FILES, true);
+  if (typeof started === "string") return takeFile(AUDIO_FILES, true);
   recording = started;
   redraw();
   return null;

@@ -1,16 +1,13 @@
 import { html, nothing, type TemplateResult } from "lit-html";
-import { currentPosition } from "../common/position.ts";
+import { currentPosition, mapLink, positionLabel, webMapLink } from "../common/position.ts";
 import type { Job } from "../common/records.ts";
-import { getText } from "../common/texts.ts";
 import { jobPosition } from "../core/jobs/record.ts";
 
 type Place = Pick<Job, "lat" | "lng">;
 
-const shown = ({ lat, lng }: { lat: number; lng: number }) => `${lat.toFixed(5)}, ${lng.toFixed(5)}`;
-
 export const positionText = (place: Place): string => {
   const position = jobPosition(place);
-  return position ? `موقعیت: ${shown(position)}` : "";
+  return position ? `موقعیت: ${positionLabel(position)}` : "";
 };
 
 /** The form's buttons for the place of work, which write into the draft. */
@@ -37,19 +34,7 @@ export function positionFields(place: Place, redraw: () => void): TemplateResult
       <button class="btn-neutral" type="button" @click=${capture}>📍 ثبت موقعیت فعلی</button>
       <button class="btn-neutral" type="button" @click=${clear}>پاک کردن موقعیت</button>
     </div>
-    <p class="muted">${position ? `موقعیت ثبت شد: ${shown(position)}` : "موقعیت GPS ثبت نشده (اختیاری)"}</p>`;
-}
-
-/** The web map's search address. A shop that uses another map stores its address under `webMapAddress`. */
-const WEB_MAP = "https://www.google.com/maps";
-
-/** For a map application of the phone. */
-export const jobMapsUrl = (lat: number, lng: number): string => `geo:${lat},${lng}?q=${lat},${lng}`;
-
-export function jobMapsWeb(lat: number, lng: number): string {
-  const chosen = getText("webMapAddress");
-  const address = /^https:\/\/[^/?#]+/.test(chosen) ? chosen : WEB_MAP;
-  return `${address}${address.includes("?") ? "&" : "?"}q=${encodeURIComponent(`${lat},${lng}`)}`;
+    <p class="muted">${position ? `موقعیت ثبت شد: ${positionLabel(position)}` : "موقعیت GPS ثبت نشده (اختیاری)"}</p>`;
 }
 
 export function addressCard(job: Job): TemplateResult {
@@ -59,8 +44,8 @@ export function addressCard(job: Job): TemplateResult {
   return html`${job.address}${
     position
       ? html`<span class="buttons" @click=${stay}>
-          <a class="btn-neutral" href=${jobMapsUrl(position.lat, position.lng)}>📍 باز کردن در اپ نقشه</a>
-          <a class="btn-neutral" href=${jobMapsWeb(position.lat, position.lng)} target="_blank"
+          <a class="btn-neutral" href=${mapLink(position.lat, position.lng)}>📍 باز کردن در اپ نقشه</a>
+          <a class="btn-neutral" href=${webMapLink(position.lat, position.lng)} target="_blank"
             rel="noopener noreferrer">گوگلمپ</a></span>`
       : nothing
   }`;

@@ -1,5 +1,6 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
+import { mapLink, webMapLink } from "../../public/common/position.ts";
 import type { Customer, Job, LedgerEntry } from "../../public/common/records.ts";
 import { changeJob } from "../../public/core/jobs/change.ts";
 import { ensureCustomerForJob, giveJobCustomer } from "../../public/core/jobs/job-customer.ts";
@@ -9,7 +10,6 @@ import { displayCustomer, findJob, jobBg, jobPhone, jobPosition } from "../../pu
 import { attendanceOf, plannedSpanDays } from "../../public/core/jobs/workdays.ts";
 import { Accounting } from "../../public/core/ledger/accounting.ts";
 import { type JobFilter, listedJobs, matchesSearch } from "../../public/jobs/listing.ts";
-import { jobMapsUrl, jobMapsWeb } from "../../public/jobs/location.ts";
 import { alerts, phone, seed, stored } from "../store.ts";
 
 const reza = { id: "c_1", name: "رضا", phone: "0912 345-6789" };
@@ -273,10 +273,10 @@ test("attendance: days of any age and form, and workers who never came", () => {
 
 test("map addresses hold the position, on a map of the shop's choice too", () => {
   seed();
-  assert.equal(jobMapsUrl(35.7, 51.4), "geo:35.7,51.4?q=35.7,51.4");
-  assert.match(jobMapsWeb(35.7, 51.4), /^https:.*\?q=35\.7%2C51\.4$/);
+  assert.equal(mapLink(35.7, 51.4), "geo:35.7,51.4?q=35.7,51.4");
+  assert.match(webMapLink(35.7, 51.4), /^https:.*\?q=35\.7%2C51\.4$/);
   seed({ webMapAddress: "https://map.example/find?lang=fa" });
-  assert.equal(jobMapsWeb(35.7, 51.4), "https://map.example/find?lang=fa&q=35.7%2C51.4");
+  assert.equal(webMapLink(35.7, 51.4), "https://map.example/find?lang=fa&q=35.7%2C51.4");
   seed({ webMapAddress: "javascript:alert(1)//" });
-  assert.match(jobMapsWeb(35.7, 51.4), /^https:/);
+  assert.match(webMapLink(35.7, 51.4), /^https:/);
 });

@@ -59,27 +59,61 @@ export const isOwn = ({ from }: ChatMessage): boolean => isViewer(from);
 
 const threadId = (peerId: string): string => [viewerId(), peerId].sort().join("__");
 
-const threads = (): ChatThread[] => AppDB.list(THREADS);
-const findThread = (id: string) => threads().find((thread) => thread.id === id);
+interface Chats {
+  threads: ChatThread[];
+  messages: Record<string, ChatMessage[]>;
+}
+
+const stored = (): Chats => ({ threads: AppDB.list(THREADS), messages: AppDB.get(MESSAGES) ?? {} });
+
+/** What a step of `together` has come to; null while none runs. */
+let gathered: Chats | null = null;
 
 /** A chat never takes the room of the accounts' pictures: what does not fit is not kept. */
-const changeThread = (id: string, values: Partial<ChatThread>): boolean =>
-  AppDB.setIfFits(
-    THREADS,
-    threads().map((thread) => (thread.id === id ? { ...thread, ...values } : thread)),
+function store({ threads, messages }: Partial<Chats>): boolean {
+  if (gathered) {
+    gathered = { threads: threads ?? gathered.threads, messages: messages ?? gathered.messages };
+    return true;
+  }
+  return (
+    (!messages || AppDB.setIfFits(MESSAGES, messages)) && (!threads || AppDB.setIfFits(THREADS, threads))
   );
+}
+
+/** Writes the many changes of a step at once: all messages lie under one key. False when they do not fit. */
+export function together(step: () => void): boolean {
+  const before = stored();
+  gathered = before;
+  let after: Chats;
+  try {
+    step();
+  } finally {
+    after = gathered;
+    gathered = null;
+  }
+  return store({
+    ...(after.threads !== before.threads && { threads: after.threads }),
+    ...(after.messages !== before.messages && { messages: after.messages }),
+  });
+}
+
+const threads = (): ChatThread[] => (gathered ?? stored()).threads;
+const findThread = (id: string) => threads().find((thread) => thread.id === id);
+
+const changeThread = (id: string, values: Partial<ChatThread>): boolean =>
+  store({ threads: threads().map((thread) => (thread.id === id ? { ...thread, ...values } : thread)) });
 
 const touch = (id: string, message: ChatMessage): boolean =>
   changeThread(id, { lastMsg: previewText(message), lastAt: new Date().toISOString() });
 
 export function threadMessages(id: string): ChatMessage[] {
-  const messages = own(AppDB.get(MESSAGES), id);
+  const messages = own((gathered ?? stored()).messages, id);
   return Array.isArray(messages) ? messages : [];
 }
 
 /** False when they do not fit. */
 export const storeMessages = (id: string, messages: ChatMessage[]): boolean =>
-  AppDB.setIfFits(MESSAGES, { ...AppDB.get(MESSAGES), [id]: messages });
+  store({ messages: { ...(gathered ?? stored()).messages, [id]: messages } });
 
 const findMessage = (thread: string, id: string) =>
   threadMessages(thread).find((message) => message.id === id);
@@ -112,7 +146,7 @@ function getOrCreateThread(peer: Peer): ChatThread {
     lastAt: null,
     unread: 0,
   };
-  AppDB.setIfFits(THREADS, [thread, ...threads()]);
+  store({ threads: [thread, ...threads()] });
   return thread;
 }
 

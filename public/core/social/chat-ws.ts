@@ -13,7 +13,7 @@ import {
   soundTime,
   text,
 } from "./chat-records.ts";
-import { ChatStore, changeMessage, isOwn, threadMessages, threadWith } from "./chat-store.ts";
+import { ChatStore, changeMessage, isOwn, threadMessages, threadWith, together } from "./chat-store.ts";
 import { sessionToken } from "./session.ts";
 
 /** The one connection to the chat relay. Without a relay's address it stays off, and the store goes on alone. */
@@ -101,6 +101,7 @@ function listen(opened: WebSocket): void {
 }
 
 function disconnect(): void {
+  if (waiting.length) applyWaiting();
   clearTimeout(reconnect);
   clearInterval(ping);
   const left = socket;
@@ -120,6 +121,23 @@ function sendRaw(frame: Json): boolean {
   }
 }
 
+/** After a hello the messages come in a crowd, and storing each by itself would hold up a slow phone. */
+const GATHER_MS = 40;
+let waiting: Json[] = [];
+let gathering: ReturnType<typeof setTimeout> | undefined;
+
+function applyWaiting(): void {
+  clearTimeout(gathering);
+  const frames = waiting;
+  waiting = [];
+  const applyAll = () => {
+    for (const frame of frames) applyMessage(frame);
+  };
+  // what does not fit together may fit in part
+  if (!together(applyAll)) applyAll();
+  for (const frame of frames) tell("msg", frame);
+}
+
 function receive(data: unknown): void {
   let frame: unknown;
   try {
@@ -127,7 +145,14 @@ function receive(data: unknown): void {
   } catch {
     return;
   }
-  if (isObject(frame) && typeof frame.type === "string") own(HANDLERS, frame.type)?.(frame);
+  if (!isObject(frame) || typeof frame.type !== "string") return;
+  if (frame.type === "msg") {
+    if (!waiting.length) gathering = setTimeout(applyWaiting, GATHER_MS);
+    waiting.push(frame);
+    return;
+  }
+  if (waiting.length) applyWaiting();
+  own(HANDLERS, frame.type)?.(frame);
 }
 
 /** What each kind of frame does before the listeners hear of it. */
@@ -137,10 +162,6 @@ const HANDLERS: Record<string, (frame: Json) => void> = {
   presence(frame) {
     users = Array.isArray(frame.users) ? frame.users.filter(isObject).map(onlineUser) : [];
     tell("presence", users);
-  },
-  msg(frame) {
-    applyMessage(frame);
-    tell("msg", frame);
   },
   delete(frame) {
     if (frame.scope !== "all") return;
@@ -169,8 +190,9 @@ function applyMessage(frame: Json): void {
   const thread = ChatStore.getOrCreateThread(peer).id;
   const options = { ...frame, type: frame.msgType || frame.mediaType };
   const known = ChatStore.getMessageRaw(thread, id) ?? joinCopy(thread, options, id, from);
-  if (!known) ChatStore.receive(thread, peer, text(frame.text), options);
-  else if (known.from !== from || isWithdrawn(known)) return;
+  if (!known) {
+    if (!ChatStore.receive(thread, peer, text(frame.text), options)) tell("not-kept");
+  } else if (known.from !== from || isWithdrawn(known)) return;
   else if (frame.deletedForAll === true) ChatStore.applyRemoteDeleteForAll(thread, id);
   else if (frame.edited === true && known.text !== text(frame.text)) {
     ChatStore.applyRemoteEdit(thread, id, frame.text);

@@ -1,0 +1,48 @@
+import { PelmaroAPIConfig } from "../../core/social/api-config.ts";
+import { isBlocked } from "../../core/social/blocked.ts";
+import { mergeInbox } from "../../core/social/chat-copies.ts";
+import { isOwn, storeMessages, threadMessages } from "../../core/social/chat-store.ts";
+import { sessionToken } from "../../core/social/session.ts";
+import { PelmaroSocial } from "../../core/social/social-net.ts";
+import { isStillOpen, room, showStatus } from "./open-room.ts";
+import { socialKey } from "./sending.ts";
+
+const PULL_MS = 800;
+/** A request that hangs does not keep the next ones back for longer. */
+const PATIENCE_MS = 10_000;
+
+let asked = 0;
+/** The phone had no room for what the server holds of this conversation; the user has been told. */
+let full = "";
+
+/** While a conversation is open, fetches what the social server holds of it. */
+export const startInbox = (): void => void setInterval(pull, PULL_MS);
+
+async function pull(): Promise<void> {
+  const { thread } = room;
+  if (!thread || document.hidden || !sessionToken() || thread.id === full) return;
+  if (Date.now() - asked < PATIENCE_MS || isBlocked(thread.peerId, thread.peerKey)) return;
+  asked = Date.now();
+  const answer = await PelmaroSocial.inbox(socialKey(thread)).catch(() => null);
+  asked = 0;
+  if (!answer || !isStillOpen(thread) || !Array.isArray(answer.messages)) return;
+  const messages = threadMessages(thread.id);
+  const merged = mergeInbox(messages, answer.messages, {
+    publicId: PelmaroSocial.ensurePublicId(),
+    isOwn,
+    fileAddress,
+  });
+  if (merged !== messages) {
+    if (storeMessages(thread.id, merged)) room.draw();
+    else {
+      full = thread.id;
+      alert(NOT_KEPT);
+    }
+  }
+  showStatus("آنلاین");
+}
+
+export const NOT_KEPT = "پیام تازهای رسید ولی حافظه گوشی پر است و نگه داشته نشد.";
+
+const fileAddress = (path: string): string =>
+  `${PelmaroAPIConfig.get().baseUrl.replace(/\/$/, "")}/${path.replace(/^\//, "")}`;
