@@ -4,7 +4,7 @@ import { isBlocked } from "../core/social/blocked.ts";
 import { ChatStore, type Peer } from "../core/social/chat-store.ts";
 import { ChatWS, type RelayState } from "../core/social/chat-ws.ts";
 import { startSocial } from "../core/social/social-net.ts";
-import { openPage } from "../shell/pages.ts";
+import { pageAddress } from "../shell/links.ts";
 import { startScreen } from "../shell/screen.ts";
 import { byId, typedIn } from "../ui/dom.ts";
 import { timeLabel } from "./chat/bubble.ts";
@@ -77,10 +77,7 @@ const dot = (isThere: boolean, title = "") =>
 function friendsView() {
   const friends = ChatStore.friendsList();
   if (!friends.length) {
-    return nothingYet(
-      "دوستی ثبت نشده",
-      html`<a href="friends.html" @click=${openFriends}>رفتن به صفحه دوستان</a>`,
-    );
+    return nothingYet("دوستی ثبت نشده", html`<a href=${pageAddress("friends")}>رفتن به صفحه دوستان</a>`);
   }
   return friends.map(({ id, key, name = "", avatar }) => {
     const start = () => startWith({ id: id || key, name: name || "دوست", avatar, key });
@@ -92,11 +89,6 @@ function friendsView() {
       `${key || "دوست"} · شروع گفتگو`,
     );
   });
-}
-
-function openFriends(event: Event): void {
-  event.preventDefault();
-  openPage("friends");
 }
 
 function peopleView() {
@@ -214,4 +206,6 @@ startScreen(() => {
   startSocial();
   startInbox();
   ChatWS.autoStart();
+  // the backup holds the conversations too
+  import("../core/online/online.ts").then(({ PelmaroOnline }) => PelmaroOnline.start(), reportError);
 });

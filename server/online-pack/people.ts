@@ -30,10 +30,10 @@ export function people({ users, directory, links, save }: PackStore) {
   return {
     publicIdOf,
 
-    /** Gives a user a public id, or keeps the one that is the user's alone. */
+    /** Gives a user a public id, or keeps the one that is the user's alone; a user id in its form becomes it. */
     enter(userId: string, name: string, phone: string): DirectoryEntry {
       const slot = users.get(userId);
-      const kept = upper(slot?.publicId).replace(/\s/g, "");
+      const kept = upper(slot?.publicId || userId).replace(/\s/g, "");
       const publicId = KEPT_ID.test(kept) && isFree(kept, userId) ? kept : newPublicId(userId);
       const entry = { userId, publicId, name, phone };
       const stale = directory.under(`user ${userId}`).filter((one) => one.publicId !== publicId);
