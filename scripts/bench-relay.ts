@@ -31,7 +31,8 @@ async function measure(historyLength: number): Promise<void> {
       first!.send({ type: "msg", id: `old ${n}`, to: "nobody", text: "متن یک پیام معمولی" });
       if (n % 1000 === 999) await first!.take({ type: "ack", id: `old ${n}` });
     }
-    for (const { frames } of people) frames.length = 0;
+    // everybody has heard that everybody is there
+    while ((await first!.take({ type: "presence" })).users.length < PEOPLE);
 
     const sent = new Map<string, number>();
     const arrivals = new Map<string, number>();

@@ -8,6 +8,7 @@ import { after, before, test } from "node:test";
 import type { Page } from "playwright-core";
 import { type Relay, startRelay } from "../../server/relay/relay.ts";
 import { NOW, type OpenChoice, open, useBrowser } from "../browser.ts";
+import { load } from "../media/modules.ts";
 import { KEY, tokenOf } from "./relay-people.ts";
 
 useBrowser();
@@ -161,23 +162,15 @@ test("pictures shrink, positions and voice notes are sent, and a full phone says
   await page.getByTitle("موقعیت").click();
   await page.getByText("35.70000, 51.40000").waitFor();
 
-  const noise = await page.evaluate(() => {
-    const canvas = new OffscreenCanvas(1600, 1200);
-    const drawing = canvas.getContext("2d")!;
-    const pixels = drawing.createImageData(1600, 1200);
-    for (let i = 0; i < pixels.data.length; i++)
-      pixels.data[i] = i % 4 === 3 ? 255 : i < 1_000_000 ? Math.random() * 255 : 0;
-    drawing.putImageData(pixels, 0, 0);
-    return canvas
-      .convertToBlob({ type: "image/png" })
-      .then(async (blob) => [...new Uint8Array(await blob.arrayBuffer())]);
-  });
+  await load(page);
+  const address = await page.evaluate<string>("noise(1600, 1200)");
+  const photo = Buffer.from(address.slice(address.indexOf(",") + 1), "base64");
   const pick = async (name: string, mimeType: string, buffer: Buffer) => {
     const chooser = page.waitForEvent("filechooser");
     await page.getByTitle("فایل / عکس / ویدیو").click();
     await (await chooser).setFiles({ name, mimeType, buffer });
   };
-  await pick("tablo.png", "image/png", Buffer.from(noise));
+  await pick("tablo.png", "image/png", photo);
   const picture = page.locator(".bubble img");
   await picture.waitFor();
   assert.deepEqual(
@@ -187,19 +180,12 @@ test("pictures shrink, positions and voice notes are sent, and a full phone says
     [1280, 960],
   );
   const [, image] = await sent();
-  assert.deepEqual([image.fileMime, image.fileSize], ["image/png", noise.length]);
+  assert.deepEqual([image.fileMime, image.fileSize], ["image/png", photo.length]);
   await picture.click();
   await page.locator("#pelmaroMediaViewer img").waitFor();
   await page.locator("#pelmaroMediaViewer").getByText("بستن").click();
 
-  await page.evaluate(() => {
-    const audio = new AudioContext();
-    const tone = audio.createOscillator();
-    const output = audio.createMediaStreamDestination();
-    tone.connect(output);
-    tone.start();
-    navigator.mediaDevices.getUserMedia = async () => output.stream;
-  });
+  await page.evaluate("tuneMicrophone()");
   await page.getByTitle("پیام صوتی").click();
   await page.getByText("● در حال ضبط… 0:00").waitFor();
   await page.locator(".recording-bar").getByText("ارسال").click();

@@ -2,6 +2,7 @@ import assert from "node:assert/strict";
 import { test } from "node:test";
 import type { Job } from "../../public/common/records.ts";
 import { open, useBrowser } from "../browser.ts";
+import { load } from "../media/modules.ts";
 
 useBrowser();
 
@@ -11,19 +12,8 @@ test("a voice note, a file and the position go with the new job", async () => {
   const { page, context, stored } = await open("jobs");
   await context.grantPermissions(["geolocation"]);
   await context.setGeolocation({ latitude: 35.7012345, longitude: 51.4 });
-  // a tone stands for the microphone
-  await page.evaluate(() => {
-    const audio = new AudioContext();
-    const tone = audio.createOscillator();
-    const output = audio.createMediaStreamDestination();
-    tone.connect(output);
-    tone.start();
-    let refused = 0;
-    navigator.mediaDevices.getUserMedia = async () => {
-      if (refused++ === 0) throw new DOMException("", "NotReadableError");
-      return output.stream;
-    };
-  });
+  await load(page);
+  await page.evaluate("tuneMicrophone(1)");
   await page.click("#newJob");
   const form = page.locator("#jobFormSheet");
   await form.locator('[name="title"]').fill("سیم کشی");

@@ -32,6 +32,19 @@ Object.assign(window, {
   },
   fileOf: async (address: string, name: string, type: string) =>
     new File([await (await fetch(address)).arrayBuffer()], name, { type }),
+  /** A tone stands for the microphone; the first tries may be refused. */
+  tuneMicrophone: (refusals = 0) => {
+    const audio = new AudioContext();
+    const tone = audio.createOscillator();
+    const output = audio.createMediaStreamDestination();
+    tone.connect(output);
+    tone.start();
+    let asked = 0;
+    navigator.mediaDevices.getUserMedia = async () => {
+      if (asked++ < refusals) throw new DOMException("", "NotReadableError");
+      return output.stream;
+    };
+  },
   /** The size of a picture and the colour names of the points asked for, each given as shares of its sides. */
   seen: async (address: string, ...points: [number, number][]) => {
     const img = new Image();

@@ -2,6 +2,7 @@ import { PelmaroAPIConfig } from "../../core/social/api-config.ts";
 import { isBlocked } from "../../core/social/blocked.ts";
 import { mergeInbox } from "../../core/social/chat-copies.ts";
 import { isOwn, storeMessages, threadMessages } from "../../core/social/chat-store.ts";
+import { ChatWS } from "../../core/social/chat-ws.ts";
 import { sessionToken } from "../../core/social/session.ts";
 import { PelmaroSocial } from "../../core/social/social-net.ts";
 import { isStillOpen, room, showStatus } from "./open-room.ts";
@@ -39,7 +40,8 @@ async function pull(): Promise<void> {
       alert(NOT_KEPT);
     }
   }
-  showStatus("آنلاین");
+  // the relay knows more: whether the peer is there
+  if (!ChatWS.isOnline()) showStatus("آنلاین");
 }
 
 export const NOT_KEPT = "پیام تازهای رسید ولی حافظه گوشی پر است و نگه داشته نشد.";
