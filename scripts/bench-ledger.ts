@@ -1,13 +1,14 @@
 import { AppDB } from "../public/core/db.ts";
 import { Accounting } from "../public/core/ledger/accounting.ts";
-import { fullStore } from "../test/full-store.ts";
+import { buildReport } from "../public/core/report/report.ts";
+import { fullCrew, fullStore } from "../test/full-store.ts";
 import { phone, seed } from "../test/store.ts";
 
 const RUNS = 15;
 
 /** What the ledger's steps take on the full store, beside the bare writing of the keys that they change. */
 export function benchLedger(): void {
-  const store = fullStore();
+  const store = { ...fullStore(), ...fullCrew() };
   const { customers } = store;
   seed(store);
   phone.limit = Number.POSITIVE_INFINITY;
@@ -34,6 +35,7 @@ export function benchLedger(): void {
         return performance.now() - start;
       },
     ],
+    ["the report over everything", () => buildReport("2020-01-01", "2099-12-31")],
   ];
   console.log(`\n${"ledger".padEnd(40)}${"ms".padStart(8)}`);
   for (const [name, step] of measures) {

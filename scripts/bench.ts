@@ -13,7 +13,7 @@ import { gzipSync } from "node:zlib";
 import { chromium, type Page } from "playwright-core";
 import { startHost } from "../host/server.ts";
 import { ASSET_VERSION } from "../public/shell/asset-version.ts";
-import { fullCatalogue, fullStore } from "../test/full-store.ts";
+import { fullCatalogue, fullCrew, fullStore } from "../test/full-store.ts";
 import { benchLedger } from "./bench-ledger.ts";
 import { benchOnline } from "./bench-online.ts";
 import { benchRelay } from "./bench-relay.ts";
@@ -36,6 +36,9 @@ const SCREENS: Record<string, Screen> = {
   invoice_select: { drawn: "#itemsWrap" },
   category_manager: { drawn: "[data-fm-card]" },
   invoices_list: { drawn: "#invoiceList [data-key]" },
+  workers: { drawn: "#workerList [data-key]" },
+  worker_view: { drawn: "#attendanceDays [data-key]", query: "id=wk_1700000000000" },
+  monthly_report: { drawn: "#reportPanel .card" },
 };
 
 const RUNS = 12;
@@ -84,7 +87,7 @@ async function fillStore(page: Page): Promise<void> {
     pelmaro_perms_asked: "1",
     pelmaro_folders_ok: "1",
     ...Object.fromEntries(
-      Object.entries({ ...fullStore(), categories: fullCatalogue() }).map(([key, value]) => [
+      Object.entries({ ...fullStore(), categories: fullCatalogue(), ...fullCrew() }).map(([key, value]) => [
         key,
         typeof value === "string" ? value : JSON.stringify(value),
       ]),

@@ -1,11 +1,13 @@
 /** A busy shop after some years, the same on every run: what the benchmark and the pictures are drawn on. */
 import type {
+  AttendanceRecord,
   CatalogFolder,
   Customer,
   Invoice,
   Job,
   LedgerEntry,
   Payment,
+  Worker,
 } from "../public/common/records.ts";
 
 const NAMES = ["رضا", "مریم", "حسین", "زهرا", "علی", "فاطمه", "مهدی", "سارا", "امیر", "نرگس"];
@@ -200,6 +202,44 @@ export function fullCatalogue(): CatalogFolder[] {
       favorite: n === 3,
     })),
   }));
+}
+
+/** A dozen workers, the first of them with two years of days. */
+export function fullCrew(): Record<string, unknown> {
+  const ids = Array.from({ length: 12 }, (_, i) => `wk_${1_700_000_000_000 + i}`);
+  const before = (days: number) =>
+    new Date(Date.UTC(2025, 5, 10) - days * 86_400_000).toISOString().slice(0, 10);
+  const workers: Worker[] = ids.map((id, i) => ({
+    ...{
+      id,
+      name: `${NAMES[i % NAMES.length]} ${FAMILIES[i % FAMILIES.length]}`,
+      role: "سیمکش",
+      sortOrder: i,
+    },
+    ...{
+      phones: ["09121234567"],
+      phone: "09121234567",
+      payType: "daily",
+      wage: 1_200_000,
+      note: "",
+      photo: null,
+    },
+  }));
+  const daysOf = (i: number): AttendanceRecord[] =>
+    Array.from({ length: i ? 60 : 620 }, (_, n) => ({
+      ...{ id: `a_${1_749_000_000_000 - n}`, date: before(n), from: "08:00", to: "16:00", hours: 8 },
+      ...{ dayType: n % 5 ? "full" : "half", mode: "day", ranges: null, amount: 0, fixedForJob: false },
+      ...{ otAmount: n % 7 ? 0 : 100_000, jobMode: "none", jobId: "", jobIds: [], jobTitle: "" },
+    }));
+  const paymentsOf = (i: number) =>
+    Array.from({ length: i ? 6 : 60 }, (_, n) => ({
+      ...{ id: `p_${1_749_000_000_000 - n}_1`, amount: 9_000_000, date: before(n * 10), note: "" },
+    }));
+  return {
+    workers,
+    ...Object.fromEntries(ids.map((id, i) => [`workerAttendance_${id}`, daysOf(i)])),
+    ...Object.fromEntries(ids.map((id, i) => [`workerPayments_${id}`, paymentsOf(i)])),
+  };
 }
 
 /** A small repeatable generator, so that every run draws the same store. */

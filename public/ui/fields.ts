@@ -174,12 +174,15 @@ function numeric<S extends object>(
   );
 }
 
-/** One of several values: the state holds the key of the label that is chosen. */
+/**
+ * One of several values: the state holds the key of the label that is chosen. Keys that are numbers come as pairs, for
+ * an object puts those first.
+ */
 export function selectField<S extends object>(
   label: unknown,
   state: S,
   key: KeyOf<S, Text>,
-  options: Readonly<Record<string, string>>,
+  options: Readonly<Record<string, string>> | readonly (readonly [value: string, label: string])[],
   { id, disabled, changed, hint }: FieldLook = {},
 ): TemplateResult {
   const choose = (event: Event) => {
@@ -187,12 +190,14 @@ export function selectField<S extends object>(
     changed?.();
   };
   const chosen = state[key] as Text;
+  const pairs = Array.isArray(options) ? options : Object.entries(options);
+  const offered: (readonly [string, string])[] = [...pairs];
   // an older record may hold one that is no longer offered
-  const offered = chosen && !Object.hasOwn(options, chosen) ? { ...options, [chosen]: chosen } : options;
+  if (chosen && !offered.some(([value]) => value === chosen)) offered.push([chosen, chosen]);
   return labelled(
     label,
     html`<select id=${id ?? nothing} name=${key} ?disabled=${disabled} @change=${choose}>
-      ${Object.entries(offered).map(
+      ${offered.map(
         ([value, text]) => html`<option value=${value} .selected=${live(value === chosen)}>${text}</option>`,
       )}
     </select>`,

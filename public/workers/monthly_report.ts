@@ -9,7 +9,7 @@ import { byId } from "../ui/dom.ts";
 import { exportJson, exportText, rebuildFinanceNow, shareReport, showHelp } from "./report/actions.ts";
 import { type Kpi, openKpiDetail } from "./report/details.ts";
 import { loadReport, page, report, showMonth } from "./report/page.ts";
-import { drawRange } from "./report/range.ts";
+import { drawRange, listCustomers } from "./report/range.ts";
 import { TABS } from "./report/tabs.ts";
 
 /** The financial report: the money of a range of days, and what is owed now. */
@@ -31,8 +31,13 @@ startScreen(() => {
   byId("reportBasis").replaceChildren();
   showMonth();
   loadReport();
-  // the accounts are kept with every change; what an older version left amiss is put right behind the drawn report
-  setTimeout(() => void repairAccounts().then(loadReport), 300);
+  setTimeout(async () => {
+    listCustomers();
+    draw();
+    // the accounts are kept with every change; what an older version left amiss is put right behind the drawn report
+    await repairAccounts();
+    loadReport();
+  }, 300);
 });
 
 function draw(): void {

@@ -84,7 +84,6 @@ export interface FinancialReport {
 
 /** `customer` is the id of the one customer to report on, or empty; wages always count whole. */
 export function buildReport(from: string, to: string, customer = ""): FinancialReport {
-  AppTrash.clean();
   const inRange = (day: string) => !!day && (!from || day >= from) && (!to || day <= to);
   const isWanted = ({ customerId }: { customerId?: string }) => !customer || idText(customerId) === customer;
   const workers = AppDB.list("workers").filter(({ id }) => idText(id));
@@ -265,8 +264,12 @@ const creditsOf = (customers: readonly Customer[]): CustomerCreditDetail[] =>
 
 const AT_ONCE = 40;
 
-/** Brings the accounts of all customers in line with their documents, some at a time: the screen stays at hand. */
+/**
+ * Clears away what vanished workers left, and brings the accounts of all customers in line with their documents, some at
+ * a time: the screen stays at hand.
+ */
 export async function repairAccounts(): Promise<void> {
+  AppTrash.clean();
   const customers = AppDB.list("customers").filter(({ id }) => idText(id));
   for (let from = 0; from < customers.length; from += AT_ONCE) {
     await new Promise((done) => setTimeout(done));

@@ -85,7 +85,7 @@ export function jobField(
   ]);
   // a job that is not offered for another date is no longer chosen
   if (!options.has(draft.job)) draft.job = "";
-  return selectField(label, draft, "job", Object.fromEntries(options), { hint });
+  return selectField(label, draft, "job", [...options], { hint });
 }
 
 /** The draft's jobs as its record names them; `all` is the title of all jobs of a date. */

@@ -1,17 +1,13 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { idText } from "../../common/ids.ts";
-import { formatIsoFa, jalaliText } from "../../common/jalali.ts";
+import { jalaliText } from "../../common/jalali.ts";
 import { amountOf, faDigits } from "../../common/money.ts";
-import type { AttendanceRecord, Job } from "../../common/records.ts";
-import { AppDB } from "../../core/db.ts";
+import type { AttendanceRecord } from "../../common/records.ts";
 import { removeDayOf } from "../../core/workers/days.ts";
-import { jobsOfDay } from "../../core/workers/mirror.ts";
 import { attSettlementMap, type DaySettlement } from "../../core/workers/settlement.ts";
 import { fixedAmount, isByTheHour, type PayTerms } from "../../core/workers/terms.ts";
-import { showJobDetail } from "../../shell/links.ts";
-import { listSheet } from "../../ui/drawn-sheet.ts";
 import { portionedList } from "../../ui/portions.ts";
-import { openEditAtt } from "./attendance-edit.ts";
+import { loadMore } from "./on-demand.ts";
 import { money, page, terms, workedDays, worker } from "./page.ts";
 
 /** The worked days, each with what it earns and whether that is paid. */
@@ -42,11 +38,11 @@ function dayCard(day: AttendanceRecord, row: DaySettlement, present: PayTerms): 
     ${moneyLines(day, row, present)}
     ${
       day.jobTitle
-        ? html`<button class="day-jobs" type="button" @click=${() => showJobsOfAttendance(day)}>🛠 ${day.jobTitle} — لمس برای مشاهده</button>`
+        ? html`<button class="day-jobs" type="button" @click=${async () => (await loadMore()).showJobsOfAttendance(day)}>🛠 ${day.jobTitle} — لمس برای مشاهده</button>`
         : nothing
     }
     <div class="buttons">
-      <button class="btn-neutral" type="button" @click=${() => openEditAtt(day)}>ویرایش</button>
+      <button class="btn-neutral" type="button" @click=${async () => (await loadMore()).openEditAtt(day)}>ویرایش</button>
       <button class="btn-danger" type="button" @click=${() => removeAtt(day)}>حذف</button>
     </div></article>`;
 }
@@ -107,37 +103,3 @@ function amountLine(
 function removeAtt(day: AttendanceRecord): void {
   if (confirm("این حضور حذف شود؟") && removeDayOf(worker().id, day)) page.redraw();
 }
-
-// the jobs of one day
-
-let shown: AttendanceRecord;
-
-function showJobsOfAttendance(day: AttendanceRecord): void {
-  shown = day;
-  jobsSheet.open();
-}
-
-export const JOB_STATUSES: Record<string, string> = {
-  todo: "در صف",
-  new: "در صف",
-  inprogress: "در حال انجام",
-  postponed: "تعویق",
-  done: "انجامشده",
-  cancelled: "کنسل",
-};
-
-export const jobCard = ({ id, title, status = "todo", scheduledAt }: Job): TemplateResult => html`
-  <button class="list-card" type="button" @click=${() => showJobDetail(id)}><b>${title || "کار"}</b>
-    <small>${JOB_STATUSES[status] ?? status}${scheduledAt ? ` · ${formatIsoFa(scheduledAt)}` : ""}</small></button>`;
-
-const jobsSheet = listSheet("attendanceJobs", () => {
-  const ids = jobsOfDay(shown);
-  const jobs = AppDB.list("jobs").filter(({ id }) => ids.includes(idText(id)));
-  return {
-    title: "کارهای این حضور",
-    body: jobs.length
-      ? jobs.map(jobCard)
-      : html`<p class="empty">کاری برای این حضور ثبت نشده یا پیدا نشد.<br><small>${shown.jobTitle}</small></p>`,
-    actions: html`<button class="btn-neutral" type="button" @click=${() => jobsSheet.close()}>بستن</button>`,
-  };
-});

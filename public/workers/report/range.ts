@@ -16,13 +16,11 @@ const QUICK: Record<QuickRange, string> = {
   all: "همه",
 };
 
-const MONTHS = Object.fromEntries(JALALI_MONTHS.map((name, i) => [String(i + 1), name]));
+const MONTHS = JALALI_MONTHS.map((name, i) => [String(i + 1), name] as const);
 
 export function drawRange(root: HTMLElement): void {
   const { jy } = isoToJalaliParts();
-  const years = Object.fromEntries(
-    Array.from({ length: 22 }, (_, i) => [String(jy + 1 - i), String(jy + 1 - i)]),
-  );
+  const years = Array.from({ length: 22 }, (_, i) => [String(jy + 1 - i), String(jy + 1 - i)] as const);
   const look = { years: [20, 1], changed: loadReport } as const;
   render(
     html`
@@ -31,7 +29,7 @@ export function drawRange(root: HTMLElement): void {
       <div class="field"><span class="field-label">انتخاب سریع ماه شمسی</span>
         <div class="fields">${selectField(null, choice, "month", MONTHS, { changed: applyJalaliMonth })}
           ${selectField(null, choice, "year", years, { changed: applyJalaliMonth })}</div></div>
-      ${selectField("فیلتر مشتری", choice, "customer", customers(), { changed: loadReport })}
+      ${selectField("فیلتر مشتری", choice, "customer", options, { changed: loadReport })}
       <div class="chips quick-ranges">${Object.entries(QUICK).map(
         ([key, label]) => html`<button type="button" class="chip ${choice.quick === key ? "active" : ""}"
           @click=${() => setQuickRange(key as QuickRange)}>${label}</button>`,
@@ -40,19 +38,12 @@ export function drawRange(root: HTMLElement): void {
   );
 }
 
-let options: Record<string, string> | undefined;
-let optionsOf: unknown;
+const EVERYBODY = ["", "همه مشتریها"] as const;
+let options: (readonly [id: string, name: string])[] = [EVERYBODY];
 
-/** By name; sorting many of them by the Persian alphabet takes long, so it is done once. */
-function customers(): Record<string, string> {
-  const records = AppDB.list("customers");
-  if (!options || optionsOf !== records) {
-    const { compare } = new Intl.Collator("fa");
-    const named = records.flatMap(({ id, name }) =>
-      idText(id) ? [[idText(id), name || idText(id)] as const] : [],
-    );
-    options = { "": "همه مشتریها", ...Object.fromEntries(named.sort((a, b) => compare(a[1], b[1]))) };
-    optionsOf = records;
-  }
-  return options;
+/** Fills the filter. To sort many names by the Persian alphabet takes long: it waits until the report stands. */
+export function listCustomers(): void {
+  const { compare } = new Intl.Collator("fa");
+  const named = AppDB.list("customers").map(({ id, name }) => [idText(id), name || idText(id)] as const);
+  options = [EVERYBODY, ...named.sort((a, b) => compare(a[1], b[1]))];
 }

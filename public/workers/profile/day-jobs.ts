@@ -1,0 +1,42 @@
+import { html, type TemplateResult } from "lit-html";
+import { idText } from "../../common/ids.ts";
+import { formatIsoFa } from "../../common/jalali.ts";
+import type { AttendanceRecord, Job } from "../../common/records.ts";
+import { AppDB } from "../../core/db.ts";
+import { jobsOfDay } from "../../core/workers/mirror.ts";
+import { showJobDetail } from "../../shell/links.ts";
+import { listSheet } from "../../ui/drawn-sheet.ts";
+
+/** The jobs of one worked day. */
+
+let shown: AttendanceRecord;
+
+export function showJobsOfAttendance(day: AttendanceRecord): void {
+  shown = day;
+  jobsSheet.open();
+}
+
+const JOB_STATUSES: Record<string, string> = {
+  todo: "در صف",
+  new: "در صف",
+  inprogress: "در حال انجام",
+  postponed: "تعویق",
+  done: "انجامشده",
+  cancelled: "کنسل",
+};
+
+export const jobCard = ({ id, title, status = "todo", scheduledAt }: Job): TemplateResult => html`
+  <button class="list-card" type="button" @click=${() => showJobDetail(id)}><b>${title || "کار"}</b>
+    <small>${JOB_STATUSES[status] ?? status}${scheduledAt ? ` · ${formatIsoFa(scheduledAt)}` : ""}</small></button>`;
+
+const jobsSheet = listSheet("attendanceJobs", () => {
+  const ids = jobsOfDay(shown);
+  const jobs = AppDB.list("jobs").filter(({ id }) => ids.includes(idText(id)));
+  return {
+    title: "کارهای این حضور",
+    body: jobs.length
+      ? jobs.map(jobCard)
+      : html`<p class="empty">کاری برای این حضور ثبت نشده یا پیدا نشد.<br><small>${shown.jobTitle}</small></p>`,
+    actions: html`<button class="btn-neutral" type="button" @click=${() => jobsSheet.close()}>بستن</button>`,
+  };
+});

@@ -1,0 +1,130 @@
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import type { AttendanceRecord, Job, Worker } from "../../public/common/records.ts";
+import { open, useBrowser } from "../browser.ts";
+
+useBrowser();
+
+const ali = { id: "w1", name: "علی", role: "سیمکش", payType: "daily", wage: 1_000_000, sortOrder: 0 };
+const job = { id: "j1", title: "سیم کشی", status: "inprogress", kind: "job", scheduledAt: "2025-06-10" };
+
+test("a worker is added with Persian digits, found, put into another order and deleted", async () => {
+  const { page, stored, dialogs } = await open("workers", { store: { workers: [ali] } });
+  await page.locator("#newWorker").click();
+  const form = page.locator("#workerForm");
+  await form.getByText("ذخیره").click();
+  await form.getByPlaceholder("نام و نام خانوادگی *").fill("حسین");
+  await form.getByPlaceholder("09...").fill("۰۹۱۲ ۱۱۱-۲۲");
+  await form.getByLabel("نوع حقوق").selectOption("hourly");
+  await form.getByPlaceholder("مبلغ حقوق (تومان)").pressSequentially("۱۵۰۰۰۰");
+  await form.getByText("ذخیره").click();
+  const added = (await stored<Worker[]>("workers"))[1]!;
+  assert.deepEqual(
+    [added.phone, added.payType, added.wage, added.sortOrder],
+    ["091211122", "hourly", 150_000, 1],
+  );
+
+  await page.locator("#workerSearch").fill("۰۹۱۲");
+  assert.equal(await page.locator(".worker-card").count(), 1);
+  await page.locator("#workerSearch").fill("");
+  const menu = (name: string, action: string) =>
+    page
+      .locator(".worker-card", { hasText: name })
+      .click({ button: "right" })
+      .then(() => page.locator("#contextMenu").getByText(action, { exact: true }).click());
+  await menu("حسین", "جابجایی");
+  await page.getByTitle("بالا").last().click();
+  await page.getByText("کنسل").click();
+  const names = async () => (await stored<Worker[]>("workers")).map(({ name }) => name);
+  assert.deepEqual(await names(), ["علی", "حسین"]);
+  await menu("حسین", "جابجایی");
+  await page.getByTitle("بالا").last().click();
+  await page.getByText("ذخیره").click();
+  assert.deepEqual(await names(), ["حسین", "علی"]);
+
+  await page.getByText("افزودن خودم").click();
+  await page.getByText("پروفایل من (نیرو)").waitFor();
+  await menu("حسین", "حذف");
+  await page.locator(".worker-card", { hasText: "حسین" }).waitFor({ state: "detached" });
+  assert.deepEqual(await names(), ["من (پلمارو)", "علی"]);
+  assert.equal(dialogs[0], "نام الزامی است");
+  assert.equal(dialogs.length, 3);
+});
+
+test("a day is recorded with its job, changed and removed; the same day is not paid twice", async () => {
+  const { page, stored, dialogs } = await open("worker_view", {
+    query: "id=w1",
+    store: { workers: [ali], jobs: [job] },
+  });
+  const form = page.locator("#attendanceForm");
+  const balance = page.locator(".balance");
+  await form.getByText("نصف روز (½)").click();
+  await form.getByLabel("مرتبط با کار").selectOption("j1");
+  await form.locator("#addAttendance").click();
+  await page.getByText("مانده ۵۰۰٬۰۰۰ تومان").waitFor();
+  const workDays = async () => (await stored<Job[]>("jobs"))[0]?.workDays ?? [];
+  assert.deepEqual(
+    (await workDays()).map(({ date, workerIds }) => [date, workerIds]),
+    [["2025-06-10", ["w1"]]],
+  );
+
+  await form.getByLabel("مرتبط با کار").selectOption("j1");
+  await form.locator("#addAttendance").click();
+  await balance.getByText("۱٬۰۰۰٬۰۰۰").waitFor();
+  const days = await stored<AttendanceRecord[]>("workerAttendance_w1");
+  assert.deepEqual(
+    days.map(({ dayType }) => dayType),
+    ["full"],
+  );
+
+  // a typed amount stays while another tab is looked at
+  await form.getByLabel("مبلغ اضافهکار این روز").fill("۵۰۰۰۰");
+  await page.locator("[data-tab=ot]").click();
+  await page.locator("[data-tab=attend]").click();
+  assert.equal(await form.getByLabel("مبلغ اضافهکار این روز").inputValue(), "50,000");
+
+  await page.locator(".day-card").getByText("ویرایش").click();
+  const edit = page.locator("#editAttendance");
+  await edit.getByLabel("مبلغ ثابت برای این کار").check();
+  await edit.getByPlaceholder("مبلغ ثابت کار").fill("۳۰۰۰۰۰۰");
+  await edit.getByLabel("روز", { exact: true }).selectOption("19");
+  await edit.getByText("ذخیره").click();
+  await balance.getByText("۳٬۰۰۰٬۰۰۰").waitFor();
+  assert.deepEqual(
+    (await workDays()).map(({ date }) => date),
+    ["2025-06-09"],
+  );
+
+  await page.locator(".day-card").getByText("حذف").click();
+  await balance.getByText("تسویه کامل").waitFor();
+  assert.deepEqual(await workDays(), []);
+  assert.deepEqual(dialogs, [
+    "حضور این روز قبلاً ثبت شده است. مورد جدید جای آن را بگیرد؟",
+    "این حضور حذف شود؟",
+  ]);
+});
+
+test("who is paid more than is owed gets the rest as a bonus, if the user says so", async () => {
+  const day = { id: "a_1", date: "2025-06-09", dayType: "full", mode: "day", hours: 8 };
+  const { page } = await open("worker_view", {
+    query: "id=w1",
+    store: { workers: [ali], workerAttendance_w1: [day] },
+  });
+  await page.locator("[data-tab=pay]").click();
+  const amount = page.getByLabel("مبلغ پرداخت (تومان)");
+  const pay = page.getByText("ثبت پرداخت");
+  const excess = page.locator("#excessPayment");
+  await amount.fill("1500000");
+  await pay.click();
+  await excess.getByText("انصراف").click();
+  assert.equal(await amount.inputValue(), "1,500,000", "what was typed stays");
+  await pay.click();
+  await excess.getByText("ثبت مازاد بهعنوان تشویق").click();
+  await page.locator(".balance", { hasText: "تسویه کامل" }).waitFor();
+
+  await page.locator(".money-list").getByText("ویرایش").click();
+  const edit = page.locator("#editWorkerPayment");
+  await edit.getByLabel("مبلغ (تومان)").fill("1000000");
+  await edit.getByText("ذخیره").click();
+  await page.locator(".balance.owed", { hasText: "۵۰۰٬۰۰۰" }).waitFor();
+});
