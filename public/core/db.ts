@@ -95,6 +95,12 @@ function anyList(key: string): unknown[] {
 
 const list = <K extends ListKey>(key: K): StoredLists[K][] => anyList(key) as StoredLists[K][];
 
+/** True while the stored text of the key itself cannot be read. */
+function isDamaged(key: string): boolean {
+  anyList(key);
+  return damaged.has(key);
+}
+
 /** True while the key's text, or an earlier one kept aside, could not be read: its records are not all there. */
 function unreadable(key: string): boolean {
   anyList(key);
@@ -486,6 +492,7 @@ export const AppDB = {
   atomically,
   remove,
   invalidate,
+  isDamaged,
   unreadable,
   indexArray,
   byCustomer,

@@ -56,7 +56,6 @@ function play(number: number, log: string[]): void {
 
   const jobs = () => AppDB.list("jobs");
   const invoices = () => AppDB.list("savedInvoices");
-  const payments = () => AppDB.list("payments");
   const rows = (type: LedgerEntry["type"]) =>
     AppDB.list("ledger").filter((row) => row.type === type && !row.voided);
   const saveJob = (job: Job) => {
@@ -172,9 +171,40 @@ function play(number: number, log: string[]): void {
     const stuck = Math.min(line.paid, line.paid + line.discount - line.total);
     assert.ok(stuck <= 0, `${line.key} holds no money that the customer could spend`);
   }
+  checkDamage();
+}
+
+/** What the books say after the stamp, and then the whole ledger, have become unreadable. */
+function checkDamage(): void {
+  const nets = () => customers().map((customer) => Accounting.repairCustomer(customer).net);
+  const before = nets();
+  AppDB.remove("ledgerVersion");
+  AppDB.invalidate();
+  assert.deepEqual(nets(), before, "a ledger without its stamp counts nothing twice");
+
+  // money that only the ledger knows of is lost with it
+  const receipts = new Set(payments().map(({ id }) => id));
+  const isKnown = ({ type, paymentId, refId }: LedgerEntry) =>
+    type === "payment" ? receipts.has(paymentId ?? "") : type !== "discount" || !!refId;
+  const ledger = AppDB.list("ledger").filter((row) => !row.voided);
+  // so is what became of money for a document that is gone
+  const documents = new Set([...AppDB.list("jobs"), ...AppDB.list("savedInvoices")].map(({ id }) => id));
+  const stands = ({ allocations = [] }: Payment) => allocations.every(({ refId }) => documents.has(refId));
+  const whole = customers().map(
+    ({ id }) =>
+      ledger.every((row) => row.customerId !== id || isKnown(row)) &&
+      payments().every((payment) => payment.customerId !== id || stands(payment)),
+  );
+  phone.setItem("ledger", "[{damaged");
+  AppDB.invalidate();
+  const after = nets();
+  whole.forEach((known, i) => {
+    if (known) assert.equal(after[i], before[i], `${customers()[i]!.id}: the new ledger says the same`);
+  });
 }
 
 const customers = () => AppDB.list("customers");
+const payments = () => AppDB.list("payments");
 
 function check(): void {
   const before = customers().map(Accounting.quickCustomerNet);

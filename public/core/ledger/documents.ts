@@ -96,6 +96,8 @@ export function invoiceOwner(invoice: Invoice): string {
     if (isRealCustomer(host)) return idText(host);
   }
   if (AppDB.unreadable("customers")) return id;
+  // only the ledger would know a deleted customer
+  if (isRealCustomer(id) && AppDB.unreadable("ledger")) return id;
   const listed = invoice.customerIds?.map(idText).find((other) => ids.has(other));
   return listed ?? byName.get(nameOf(invoice.customerName)) ?? id;
 }

@@ -4,9 +4,12 @@ import { AppDB } from "../db.ts";
 import {
   type DocumentType,
   documentsComplete,
+  findJob,
   invoiceCharge,
+  invoiceCoveredByJob,
   invoiceOwner,
   jobEffectiveChargeAmount,
+  linkedJobId,
 } from "./documents.ts";
 import { holdUnstored, ledgerIsUnstored, records, stepRuns, tipOf } from "./store.ts";
 import { dayOf, refKey, todayISO } from "./values.ts";
@@ -30,7 +33,7 @@ export function ledgerVersion(): number {
  */
 export function ensureMigrated(): void {
   if (stepRuns()) return;
-  if (ledgerVersion() >= CURRENT) {
+  if (ledgerVersion() >= CURRENT && !AppDB.isDamaged("ledger")) {
     holdUnstored(null);
     return;
   }
@@ -47,9 +50,12 @@ export function ensureMigrated(): void {
 
 export function migrateIfNeeded(): boolean {
   const version = ledgerVersion();
-  if (version >= CURRENT) return true;
+  // an unreadable ledger is made anew before anybody judges by its absence
+  if (version >= CURRENT && !AppDB.isDamaged("ledger")) return true;
   const before = records("ledger");
-  const ledger = before.length && version > 0 ? null : [...before, ...missingRows(before)];
+  // rows of later operations say that the older data was booked before them: only the stamp is lost
+  const isBooked = version > 0 ? before.length > 0 : before.some((row) => !row.migrated);
+  const ledger = isBooked ? null : [...before, ...missingRows(before)];
   const stored = AppDB.atomically(
     () => (!ledger || AppDB.setQuiet("ledger", ledger)) && AppDB.setQuiet(VERSION_KEY, CURRENT),
   );
@@ -97,7 +103,7 @@ function missingRows(ledger: readonly LedgerEntry[]): LedgerEntry[] {
     if (charge > 0 && !booked.charges.has(key)) {
       add("chg", { ...ref, type: "charge", amount: charge, date: texts.date, note: texts.note });
     }
-    const discount = record.settledDiscount ?? 0;
+    const discount = isForgivenOnJob(record) ? 0 : (record.settledDiscount ?? 0);
     if (discount > 0 && !booked.discounts.has(key)) {
       add("dsc", {
         ...ref,
@@ -167,6 +173,12 @@ function missingRows(ledger: readonly LedgerEntry[]): LedgerEntry[] {
     }
   }
   return rows;
+}
+
+/** An invoice under a job shows what is forgiven on the job as well: that is one discount. */
+function isForgivenOnJob(record: Job | Invoice): boolean {
+  if (!("total" in record) || !invoiceCoveredByJob(record)) return false;
+  return !!findJob(linkedJobId(record))?.settledDiscount;
 }
 
 const isLiveTip = (bonus: CustomerBonus | null): bonus is CustomerBonus =>
