@@ -121,10 +121,7 @@ function keepDamagedText(key: string, value: unknown): boolean {
   for (let n = 2; read(place).raw !== null; n++) place = `${DAMAGED_PREFIX}${key}_${n}`;
   // a refused step takes the copy away again, else each would leave one more
   undo?.set(place, null);
-  if (!store(place, raw)) {
-    freeSpace();
-    if (!store(place, raw)) return false;
-  }
+  if (!store(place, raw) && !freeSpaceFor(place, raw)) return false;
   damaged.delete(key);
   return true;
 }
@@ -162,11 +159,18 @@ function store(key: string, text: string): boolean {
 }
 
 /** Gives up pictures for room; answers the number of characters cleared. */
-const freeSpace = (): number =>
+const freeSpace = (enough?: () => boolean): number =>
   makeRoom((key) => {
     invalidate(key);
     touchKey(key);
-  });
+  }, enough);
+
+/** Gives up no more than this text needs; false when even all is not enough. */
+function freeSpaceFor(key: string, text: string): boolean {
+  let fits = false;
+  freeSpace(() => (fits = store(key, text)));
+  return fits;
+}
 
 function forgetIndexes(key: string): void {
   for (const name of indexes.keys()) if (name.startsWith(`${key}::`)) indexes.delete(name);
@@ -213,11 +217,7 @@ function write(key: string, value: unknown, quiet: boolean, mayMakeRoom = true):
   if (undo && !undo.has(key)) undo.set(key, raw);
   touchKey(key);
   if (keepDamagedText(key, value)) {
-    if (store(key, text)) return stored(key, value, text.length);
-    if (mayMakeRoom) {
-      freeSpace();
-      if (store(key, text)) return stored(key, value, text.length);
-    }
+    if (store(key, text) || (mayMakeRoom && freeSpaceFor(key, text))) return stored(key, value, text.length);
     if (mayMakeRoom && SLIM_KEYS.includes(key)) {
       const slim = slimRecords(JSON.parse(text));
       const slimText = JSON.stringify(slim);
@@ -502,7 +502,7 @@ export const AppDB = {
   storageSizeKB,
   stats,
   onChange: (listener: Listener) => void (typeof listener === "function" && listeners.push(listener)),
-  freeSpace,
+  freeSpace: () => freeSpace(),
   softRefreshUI,
 };
 

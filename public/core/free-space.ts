@@ -8,36 +8,65 @@ const DEEPEST = 6;
 
 const text = (value: unknown): string => (typeof value === "string" ? value : "");
 
-/** Drops pictures from the bulkiest keys; answers the number of characters cleared. `changed` is told each such key. */
-export function makeRoom(changed: (key: string) => void): number {
+/** Texts that can be fetched or made anew. */
+const COPIES = ["qa_media_cache", "portfolioCache", "pelmaro_online_feed", "_bridge_last_push"];
+
+type Strip = (value: unknown) => number;
+
+/** What goes, in this order: copies, pictures that the media store has as well, and only then the others. */
+const STEPS: readonly (readonly [key: string, strip: Strip | null])[] = [
+  ...COPIES.map((key) => [key, null] as const),
+  ...["jobs", "savedInvoices", "payments", "ledger"].map((key) => [key, stripStoredBodies] as const),
+  ["payments", stripOldProofs],
+  ["ledger", (value) => stripOldProofs(value) + stripPictures(value)],
+  ["jobs", stripPictures],
+  ["savedInvoices", stripPictures],
+];
+
+/**
+ * Clears step by step until there is `enough` room; answers the number of characters cleared. `changed` is told each
+ * key that was written anew.
+ */
+export function makeRoom(changed: (key: string) => void, enough = () => false): number {
   let freed = 0;
-  const rewrite = (key: string, strip: (value: unknown) => number) => {
-    try {
-      const raw = localStorage.getItem(key);
-      if (!raw) return;
-      const value = JSON.parse(raw);
-      const cleared = strip(value);
-      if (!cleared) return;
-      freed += cleared;
-      localStorage.setItem(key, JSON.stringify(value));
-      changed(key);
-    } catch {
-      // this key stays as it was
-    }
-  };
-  rewrite("payments", stripOldProofs);
-  rewrite("ledger", (value) => stripOldProofs(value) + stripPictures(value));
-  rewrite("jobs", stripPictures);
-  rewrite("savedInvoices", stripPictures);
-  for (const key of ["qa_media_cache", "portfolioCache", "pelmaro_online_feed"]) {
-    try {
-      freed += localStorage.getItem(key)?.length ?? 0;
-      localStorage.removeItem(key);
-    } catch {
-      // nothing to remove
-    }
+  for (const [key, strip] of STEPS) {
+    const cleared = clear(key, strip);
+    if (!cleared) continue;
+    freed += cleared;
+    changed(key);
+    if (enough()) break;
   }
   return freed;
+}
+
+function clear(key: string, strip: Strip | null): number {
+  try {
+    const raw = localStorage.getItem(key);
+    if (!raw) return 0;
+    if (!strip) {
+      localStorage.removeItem(key);
+      return raw.length;
+    }
+    const value = JSON.parse(raw);
+    const cleared = strip(value);
+    if (cleared) localStorage.setItem(key, JSON.stringify(value));
+    return cleared;
+  } catch {
+    // this key stays as it was
+    return 0;
+  }
+}
+
+/** Drops inline bodies whose record also names them in the media store. */
+function stripStoredBodies(value: unknown, depth = 0): number {
+  if (!isObject(value) || depth > DEEPEST) return 0;
+  let cleared = 0;
+  if (value.mediaId && text(value.dataUrl).startsWith("data:")) {
+    cleared = text(value.dataUrl).length;
+    value.dataUrl = null;
+  }
+  for (const inner of Object.values(value)) cleared += stripStoredBodies(inner, depth + 1);
+  return cleared;
 }
 
 /** Drops the long proof pictures of all records but the last two that have one; answers the characters cleared. */

@@ -48,6 +48,7 @@ function exportFull(): void {
         ${keyCount} کلید · حدود ${size} کیلوبایت<br>مسیر: <bdi dir="ltr">Download/Pelmaro/Backups/</bdi><br>نام فایل:
         <bdi dir="ltr">${file.name}</bdi>
       </p>
+      <p class="muted">عکسها، فیلمها، صداها و فایلهای پیوست در این پشتیبان نیستند و روی همین گوشی میمانند.</p>
       <div class="stack">
         ${button("💾 ذخیره در پوشه پلمارو", () => save(file, say), "btn-primary")}
         ${button("📤 اشتراکگذاری", () => void share(file, say))}

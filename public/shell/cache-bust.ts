@@ -40,13 +40,18 @@ async function clear(): Promise<void> {
   await Promise.allSettled([dropCaches(), dropWorkers()]);
 }
 
-/** Without a network the offline copy is all there is: it is dropped only when the files can be fetched anew. */
-const isReachable = async (): Promise<boolean> =>
-  navigator.onLine &&
-  fetch(`version.json?_cb=${Date.now()}`, { cache: "no-store" }).then(
-    () => true,
-    () => false,
-  );
+/**
+ * Without a network the offline copy is all there is: it is dropped only when the files can be fetched anew. A page of
+ * errors, or of somebody's gateway, is no answer.
+ */
+const isReachable = async (): Promise<boolean> => {
+  try {
+    const answer = navigator.onLine && (await fetch(`version.json?_cb=${Date.now()}`, { cache: "no-store" }));
+    return !!answer && answer.ok && Array.isArray((await answer.json()).assets);
+  } catch {
+    return false;
+  }
+};
 
 async function hardReload(): Promise<void> {
   if (await isReachable()) await clear();

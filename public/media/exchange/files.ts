@@ -1,6 +1,5 @@
 import { messageOf } from "../../common/errors.ts";
 import { androidShare } from "../../common/phone.ts";
-import { getText, setText } from "../../common/texts.ts";
 
 /** The files by which copies of the application exchange records: through the phone's folders, no server. */
 
@@ -25,16 +24,11 @@ export const isAnswer = (text: unknown): boolean => !!text && !String(text).star
 
 /**
  * Writes the file into the app folder and into Downloads, and offers to send it on: any of them will do. Without
- * the bridge the text only stays in this copy's own store.
+ * the bridge the text only stays with this copy until it is closed.
  */
 export function writeFile(name: string, text: string): Written {
   const bridge = androidShare();
-  const kept = setText(LAST_PUSH, text);
-  if (!bridge) {
-    return kept
-      ? { ok: true, path: "web-memory", method: "web" }
-      : { ok: false, path: "", error: "write_failed" };
-  }
+  if (!bridge) return keepForNow(text);
   const paths: string[] = [];
   const errors: string[] = [];
   const attempt = (step: () => unknown) => {
@@ -61,6 +55,16 @@ export function writeFile(name: string, text: string): Written {
   return { ok: false, path: "", error: errors.join(" | ") || "write_failed", paths };
 }
 
+/** Apart from the records, which need their room. */
+function keepForNow(text: string): Written {
+  try {
+    sessionStorage.setItem(LAST_PUSH, text);
+    return { ok: true, path: "web-memory", method: "web" };
+  } catch {
+    return { ok: false, path: "", error: "write_failed" };
+  }
+}
+
 /** The text of the first exchange file that lies in the shared folder. */
 export function findFile(): string | null {
   for (const name of NAMES) {
@@ -75,4 +79,4 @@ export function findFile(): string | null {
 }
 
 /** What this copy itself has pushed last. */
-export const lastPush = (): string | null => getText(LAST_PUSH) || null;
+export const lastPush = (): string | null => sessionStorage.getItem(LAST_PUSH);
