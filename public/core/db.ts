@@ -107,6 +107,12 @@ function unreadable(key: string): boolean {
   return damaged.has(key) || read(DAMAGED_PREFIX + key).raw !== null;
 }
 
+/** The keys that were met unreadable, here or by an earlier page. */
+function lostKeys(): string[] {
+  const aside = Object.keys(localStorage).filter((key) => key.startsWith(DAMAGED_PREFIX));
+  return [...damaged, ...aside.map((key) => key.slice(DAMAGED_PREFIX.length).replace(/_\d+$/, ""))];
+}
+
 /** Keeps a text that cannot be read as this kind of value under a key of its own, before the first write over it. */
 function keepDamagedText(key: string, value: unknown): boolean {
   if (!cache.has(key)) {
@@ -494,6 +500,7 @@ export const AppDB = {
   invalidate,
   isDamaged,
   unreadable,
+  lostKeys,
   indexArray,
   byCustomer,
   findById,

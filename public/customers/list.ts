@@ -47,6 +47,7 @@ export function loadSheets() {
 export function bindList(): void {
   const keys = new Map<Customer, Key>();
   list = recordList<Customer>({
+    records: "customers",
     box: "customerList",
     sort: {
       key: "customerSortMode",

@@ -21,6 +21,7 @@ import { redraw } from "./screen-state.ts";
 export function startList(first: JobFilter): void {
   let filter = first;
   const list = recordList<Job>({
+    records: "jobs",
     box: "jobList",
     items: (sort) => listedJobs(filter, sort),
     matches: matchesSearch,

@@ -8,14 +8,14 @@ import "./bottom-nav.ts";
 import { startAssetCache } from "./cache-bust.ts";
 import "../media/backup.ts";
 import { startNativeIO } from "../media/native-io.ts";
+import { startLostRecords } from "./lost-records.ts";
 import { currentPage, PAGES } from "./pages.ts";
 import { startSideMenu } from "./side-menu.ts";
 import { startTheme } from "./theme.ts";
 
 /**
  * Starts a page, once the store holds what was last saved: the theme, the store's page events, the screen itself,
- * then the shell around it. A part that
- * fails is reported and does not stop the others.
+ * then the shell around it. A part that fails is reported and does not stop the others.
  */
 export function startScreen(start: () => void): void {
   const recovery = startSafeCopy();
@@ -42,6 +42,7 @@ function runSteps(start: () => void): void {
     [shell.includes("back"), startBackNav],
     [shell.includes("bar"), startAssetCache],
     [true, tidyTrash],
+    [true, startLostRecords],
     [asksPermissions, startNativeIO],
     [online, startOnline],
   ];

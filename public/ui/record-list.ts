@@ -1,5 +1,7 @@
-import type { TemplateResult } from "lit-html";
+import { html, type TemplateResult } from "lit-html";
 import { getText, setText } from "../common/texts.ts";
+import { AppDB } from "../core/db.ts";
+import type { ListKey } from "../core/stored-keys.ts";
 import { onLongPress } from "./long-press.ts";
 import { portionedList } from "./portions.ts";
 
@@ -9,6 +11,8 @@ import { portionedList } from "./portions.ts";
  * `sortToggle`, `sortLabel`, `viewToggle`); a screen may lack some.
  */
 export interface RecordListChoice<T> {
+  /** Where the records are stored. */
+  records: ListKey;
   /** Id of the box that the rows are drawn into; lit owns it. `data-view` on it names the view. */
   box: string;
   /** The records of this draw: narrowed by the screen's own filters, in the order of the sort mode. */
@@ -31,6 +35,8 @@ export interface RecordList {
   draw(): void;
 }
 
+const LOST = html`<p class="empty">این فهرست روی گوشی خوانده نشد.<br>با بازیابی آخرین پشتیبان برمیگردد.</p>`;
+
 /** A control that the screen may lack. */
 const control = <E extends HTMLElement>(id: string) => document.getElementById(id) as E | null;
 
@@ -39,7 +45,9 @@ export function recordList<T>(choice: RecordListChoice<T>): RecordList {
   const input = control<HTMLInputElement>("searchInput");
   const sort = rememberedMode(choice.sort);
   const view = rememberedMode(choice.view ?? { key: "", modes: {} });
-  const rows = portionedList<T>(box, (item) => choice.row(item, box.dataset.view ?? ""), choice.empty);
+  // records that cannot be read are not "none yet"
+  const empty = () => (AppDB.unreadable(choice.records) ? LOST : choice.empty());
+  const rows = portionedList<T>(box, (item) => choice.row(item, box.dataset.view ?? ""), empty);
   let items: readonly T[] = [];
 
   const found = () => {

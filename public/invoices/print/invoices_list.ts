@@ -81,6 +81,7 @@ const ACTIONS: MenuEntry<Invoice>[] = [
 
 startScreen(() => {
   list = recordList<Invoice>({
+    records: "savedInvoices",
     box: "invoiceList",
     sort: { key: "invSortMode", modes: SORTS },
     items: (sort) => listedInvoices(filter, sort),
