@@ -42,6 +42,11 @@ const WORKER_MONEY: Shape = {
   texts: ["date", "note", "receipt", "paidAt", "createdAt"],
 };
 
+const FRIEND_REQUEST: Shape = {
+  ids: ["id", "fromId", "toId"],
+  texts: ["fromName", "fromAvatar", "toName", "toAvatar", "status", "at"],
+};
+
 /** By key; a key for each worker goes by what it begins with. */
 const SHAPES: Readonly<Record<string, Shape>> = {
   customers: {
@@ -126,6 +131,12 @@ const SHAPES: Readonly<Record<string, Shape>> = {
     texts: ["name", "phone", "role", "note", "photo", "createdAt", "displayName"],
     lists: { phones: PLAIN, payments: WORKER_MONEY },
   },
+  appFriends: {
+    ids: ["id", "key", "publicId"],
+    texts: ["name", "alias", "avatar", "addedAt", "note"],
+  },
+  friendRequestsIn: FRIEND_REQUEST,
+  friendRequestsOut: FRIEND_REQUEST,
   categories: CATALOGUE,
   userCategories: CATALOGUE,
   workerAttendance_: {

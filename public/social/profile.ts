@@ -53,9 +53,9 @@ const photo = {
     return myProfile().avatar ?? null;
   },
   set avatar(picture: string | null) {
-    if (!store(() => changeProfile({ avatar: picture || undefined }, AppDB.setQuiet))) {
-      throw new Error("the photo was not stored");
-    }
+    const stored = store(() => changeProfile({ avatar: picture || undefined }, AppDB.setQuiet));
+    // the editor then stays open
+    if (!stored && picture) throw new Error("the photo was not stored");
   },
 };
 
@@ -99,7 +99,7 @@ const fact = (label: string, value: unknown) =>
 function figures() {
   const { received, paid, doneJobs, samples, solverPoints, savedPosts } = ownFigures();
   const figure = (page: PageName, address: string, count: number, label: string, title = "") => {
-    const content = html`<b>${faDigits(count)}</b><small>${label}</small>`;
+    const content = html`<b class="amount">${faDigits(count)}</b><small>${label}</small>`;
     return isShipped(page)
       ? html`<a class="card" href=${address} title=${title}>${content}</a>`
       : html`<div class="card">${content}</div>`;

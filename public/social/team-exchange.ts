@@ -101,6 +101,8 @@ async function sendChanges(teamId: string, server: TeamServer, marks: Exchanged[
   const taken = new Map(
     Object.entries(marks).map(([name, known]) => [name, new Map(Object.entries(known))] as const),
   );
+  // an upload that the phone breaks off is known to be unfinished: the next exchange sends the rest before it takes anything
+  if (changes.length) AppDB.setIfFits(EXCHANGED, { teamId, marks });
   let count = 0;
   try {
     for (const { collection, change } of changes) {

@@ -1,8 +1,8 @@
 import { html, nothing } from "lit-html";
 import { amountOf } from "../common/money.ts";
 import type { Worker } from "../common/records.ts";
+import { phonesOf } from "../core/social/profile.ts";
 import { PAY_TYPES } from "../core/workers/pay-types.ts";
-import { phonesOf } from "../core/workers/self.ts";
 import { dialled, orderedWorkers, saveWorkers } from "../core/workers/store.ts";
 import { type PersonPhotoLook, personPhotoField } from "../media/person-photo.ts";
 import { coverScale } from "../media/transform/placement.ts";

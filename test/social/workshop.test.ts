@@ -114,8 +114,10 @@ test("an upload that breaks off is finished by the next exchange", async () => {
   let left = 1;
   const failing = {
     ...server,
-    send: (...one: Parameters<TeamServer["send"]>) =>
-      left-- ? server.send(...one) : Promise.reject(new Error("قطع")),
+    send(...one: Parameters<TeamServer["send"]>) {
+      assert.ok(hasExchanged(team), "a phone that stops here knows of it");
+      return left-- ? server.send(...one) : Promise.reject(new Error("قطع"));
+    },
   };
   await assert.rejects(upload(team, failing), { message: "قطع" });
   await pull(team, server);

@@ -110,10 +110,10 @@ export function applyFriends(answer: FriendLists | Json): void {
       const alias = aliases.get(friendIdentity(friend));
       return alias ? { ...friend, alias } : friend;
     });
-    AppDB.setQuiet("appFriends", named);
+    AppDB.setIfFits("appFriends", named);
   }
   if (Array.isArray(incoming)) {
-    AppDB.setQuiet("friendRequestsIn", records<FriendRequest>(incoming).filter(isWelcome));
+    AppDB.setIfFits("friendRequestsIn", records<FriendRequest>(incoming).filter(isWelcome));
   }
-  if (Array.isArray(outgoing)) AppDB.setQuiet("friendRequestsOut", records(outgoing));
+  if (Array.isArray(outgoing)) AppDB.setIfFits("friendRequestsOut", records(outgoing));
 }

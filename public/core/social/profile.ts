@@ -26,9 +26,9 @@ export const fullNameOf = ({ firstName, lastName }: Profile): string =>
 export const displayNameOf = (profile: Profile): string =>
   trimmed(profile.displayName) || fullNameOf(profile) || trimmed(profile.name) || trimmed(profile.username);
 
-export function phonesOf({ phones, phone }: Profile): string[] {
-  return (Array.isArray(phones) && phones.length ? phones : [phone]).filter((one): one is string => !!one);
-}
+/** Every number of a person. */
+export const phonesOf = ({ phones, phone }: Pick<Profile, "phones" | "phone">): string[] =>
+  (phones?.some(Boolean) ? phones : [phone ?? ""]).filter(Boolean);
 
 /** Who acts on this phone: the account, or the device before the first sign-in. */
 export const viewerId = (): string => myProfile().userId || deviceId();

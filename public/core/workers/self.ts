@@ -1,5 +1,6 @@
 import type { LedgerEntry, Profile, WorkDay, Worker } from "../../common/records.ts";
 import { AppDB } from "../db.ts";
+import { displayNameOf, phonesOf } from "../social/profile.ts";
 import { WORKER_KEYS } from "../trash/entries.ts";
 import { ofWorker } from "../trash/ledger-rows.ts";
 import { orderedWorkers, saveWorkers } from "./store.ts";
@@ -45,22 +46,17 @@ function withProfile({ selfProfile: _, ...worker }: Worker): Worker {
     ...worker,
     id: SELF_WORKER_ID,
     isSelf: true,
-    name: nameOf(profile),
+    name: displayNameOf(profile) || "من (پلمارو)",
     phones,
     phone: phones[0] ?? "",
-    role: profile.role || profile.tagline || worker.role || "پلمارو",
+    role: occupationOf(profile) || worker.role || "پلمارو",
     photo: profile.avatar || null,
   };
 }
 
-/** Every number of a worker or a profile. */
-export const phonesOf = ({ phones, phone }: Pick<Worker, "phones" | "phone">): string[] =>
-  (phones?.some(Boolean) ? phones : [phone ?? ""]).filter(Boolean);
-
-function nameOf({ displayName, firstName, lastName, name, username }: Profile): string {
-  const full = [firstName, lastName].map((part) => part?.trim()).filter(Boolean);
-  return displayName?.trim() || full.join(" ") || name || username || "من (پلمارو)";
-}
+/** What the user does. A server's account has a role too, which is a right and no trade. */
+const occupationOf = ({ role = "", tagline }: Profile): string | undefined =>
+  ["user", "admin", "manager"].includes(role) ? tagline : role || tagline;
 
 /** What is kept under an older id of the user's worker, pay and days on jobs included, goes to the present one. */
 function handOver(from: string): void {

@@ -1,8 +1,8 @@
 import { html, render } from "lit-html";
 import { amountOf, faDigits } from "../../common/money.ts";
 import type { Worker } from "../../common/records.ts";
+import { phonesOf } from "../../core/social/profile.ts";
 import { PAY_TYPES } from "../../core/workers/pay-types.ts";
-import { phonesOf } from "../../core/workers/self.ts";
 import { changeWorker, dialled } from "../../core/workers/store.ts";
 import { openPage, pageAddress } from "../../shell/links.ts";
 import { drawOnChange } from "../../ui/drawn-sheet.ts";
