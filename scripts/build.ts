@@ -45,7 +45,6 @@ export async function build(choice: BuildChoice = {}): Promise<void> {
   await rm(out, { recursive: true, force: true });
   await mkdir(out, { recursive: true });
 
-  const head = await headScript(options);
   // one bundle a page: a page then loads a single file, and only what is imported on demand stands apart
   await Promise.all([
     ...shipped.map(async (name) => {
@@ -59,7 +58,10 @@ export async function build(choice: BuildChoice = {}): Promise<void> {
         metafile: true,
       });
       const early = chunksOf(metafile, `${name}.js`);
-      await writeFile(join(out, `${name}.html`), await pageHtml(name, head, shipped, early));
+      await writeFile(
+        join(out, `${name}.html`),
+        await pageHtml(name, await headScript(options, PAGES[name]), shipped, early),
+      );
     }),
     bundle({
       ...options,
@@ -104,14 +106,15 @@ const palettes: Plugin = {
 };
 
 /** What runs before the first paint: the theme marks and the build record, small enough to stand in the page. */
-async function headScript(options: BuildOptions): Promise<string> {
+async function headScript(options: BuildOptions, { area, early }: PageEntry): Promise<string> {
+  const modules = ["shell/early-theme.ts", "shell/app-build-config.ts", early && `${area}/${early}`];
   const { outputFiles } = await bundle({
     ...options,
     write: false,
     format: "iife",
     stdin: {
-      contents: 'import "./early-theme.ts"; import "./app-build-config.ts";',
-      resolveDir: join(source, "shell"),
+      contents: modules.map((module) => module && `import "./${module}";`).join(""),
+      resolveDir: source,
     },
   });
   return outputFiles![0]!.text.trim();

@@ -113,6 +113,7 @@ export async function open(name: string, choice: OpenChoice = {}): Promise<OpenP
       pelmaro_asset_ver: ASSET_VERSION,
       pelmaro_perms_asked: "1",
       pelmaro_folders_ok: "1",
+      invoiceBuilderChooserHide: "1",
       ...choice.store,
     }).map(([key, value]) => [key, typeof value === "string" ? value : JSON.stringify(value)]),
   );

@@ -2,25 +2,7 @@ import { settings } from "./settings.ts";
 
 /** What the player hears, feels and reads beside the board. */
 
-const TOAST_MS = 1600;
-let hiding: ReturnType<typeof setTimeout> | undefined;
-
-export function toast(text: string): void {
-  let box = document.getElementById("gameToast");
-  if (!box) {
-    box = document.createElement("div");
-    box.id = "gameToast";
-    box.className = "toast";
-    box.setAttribute("role", "status");
-    document.body.append(box);
-  }
-  box.textContent = text;
-  box.hidden = false;
-  clearTimeout(hiding);
-  hiding = setTimeout(() => {
-    box.hidden = true;
-  }, TOAST_MS);
-}
+export { toast } from "../ui/toast.ts";
 
 export function beep(good: boolean): void {
   if (!settings().sound) return;

@@ -1,10 +1,10 @@
 import type { Invoice, InvoiceDraftRow } from "../common/records.ts";
-import { getText, STORE_FULL, setText } from "../common/texts.ts";
+import { STORE_FULL, setText } from "../common/texts.ts";
 import type { Space } from "../core/catalogue/spaces.ts";
 import { customerPosition } from "../core/customers/customers.ts";
 import { AppDB } from "../core/db.ts";
-import { storedSettings } from "../core/invoices/settings.ts";
-import { isShipped, type PageName } from "./pages.ts";
+import { builderMode, preferredBuilder } from "../core/invoices/builder-choice.ts";
+import type { PageName } from "./pages.ts";
 
 /**
  * Every way from page to page. What a page needs to know travels in its address, or in keys of the store that are
@@ -144,15 +144,10 @@ export function pushInvoiceDraft(...rows: InvoiceDraftRow[]): boolean {
   );
 }
 
-export const isClassic = (mode: unknown): boolean => mode === "nostalgic" || mode === "classic";
-
 /** Opens a saved invoice for editing, in the builder the user has chosen. */
 export function editInvoice(id: string): void {
   if (!handOver({ editInvoiceId: id })) return;
-  const mode =
-    storedSettings().builderMode || getText("invoiceBuilderMode") || getText("invoiceBuilderLastMode");
-  const classic = isClassic(mode) && isShipped("invoice_nostalgic");
-  openPage(classic ? "invoice_nostalgic" : "invoice_select", { edit: "1" });
+  openPage(preferredBuilder(true) === "nostalgic" ? "invoice_nostalgic" : "invoice_select", { edit: "1" });
 }
 
 /** Opens a saved invoice as it prints. */
@@ -173,7 +168,7 @@ export function openPreview(preview: Preview): void {
 
 /** From the preview back to the builder that sent it, with everything as it was. */
 export function returnToBuilder({ builder, editing }: Preview) {
-  const name = isClassic(builder) ? "invoice_nostalgic" : "invoice_select";
+  const name = builderMode(builder) === "nostalgic" ? "invoice_nostalgic" : "invoice_select";
   if (!editing) return openPage(name, { mode: "modern", skipChooser: "1" });
   if (handOver({ editInvoiceId: editing })) openPage(name, { edit: "1", mode: "modern" });
 }

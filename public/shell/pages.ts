@@ -35,6 +35,8 @@ export interface PageEntry {
   parent?: "customers" | "workers" | "invoices_list" | "category_manager";
   /** A record is made or edited here: going back passes over the page. */
   transient?: boolean;
+  /** A module beside the page that runs before its first paint. */
+  early?: string;
   /** The page works with files, the position or sound: the phone's permissions are asked for here. */
   asksPermissions?: boolean;
   /** While the page is open a signed-in user's records and the public feed are exchanged with the online service. */
@@ -81,10 +83,13 @@ export const PAGES = {
   customers: page("customers", "مشتریها", "full", ALL, { asksPermissions: true }),
   customer_view: page("customers", "پروفایل مشتری", "main", ALL, { parent: "customers" }),
   jobs: page("jobs", "کارها", "full", ALL, { documentTitle: "پلمارو" }),
-  invoice_select: page("invoices/builders", "فاکتور جدید", "bar-buttons", NO_HOLD, OF_INVOICES),
+  invoice_select: page("invoices/builders", "فاکتور جدید", "bar-buttons", NO_HOLD, {
+    ...OF_INVOICES,
+    early: "gate.ts",
+  }),
   invoice_nostalgic: page("invoices/builders", "فاکتور کلاسیک", "none", BACK, OF_INVOICES),
   invoice_builder_chooser: page("invoices/builders", "انتخاب فاکتورساز", "none", BACK, OF_INVOICES),
-  invoice_settings: page("invoices/print", "تنظیمات فاکتور", "full", MENU_BACK, OF_INVOICES),
+  invoice_settings: page("invoices/settings", "تنظیمات فاکتور", "full", MENU_BACK, OF_INVOICES),
   invoice_view: page("invoices/print", "مشاهده فاکتور", "main", MENU_BACK, OF_INVOICES),
   invoices_list: page("invoices/print", "فاکتورها", "full", ALL, { documentTitle: "فاکتورهای ذخیرهشده" }),
   workers: page("workers", "نیروهای کار", "full", ALL),

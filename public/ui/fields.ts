@@ -48,9 +48,14 @@ export function field<S extends object>(
   label: unknown,
   state: S,
   key: KeyOf<S, Text>,
-  look: FieldLook & { lines?: number; latin?: boolean; type?: "tel" | "time" } = {},
+  look: FieldLook & {
+    lines?: number;
+    latin?: boolean;
+    type?: "tel" | "time";
+    keyboard?: "text" | "numeric" | "decimal" | "tel";
+  } = {},
 ): TemplateResult {
-  const { id, placeholder, lines, latin, type = "text", readonly, disabled, entered } = look;
+  const { id, placeholder, lines, latin, type = "text", keyboard, readonly, disabled, entered } = look;
   const typed = (event: Event) => {
     if (latin) rewriteTyped(event.target as HTMLInputElement, latinDigits(typedIn(event)));
     Object.assign(state, { [key]: typedIn(event) });
@@ -61,7 +66,7 @@ export function field<S extends object>(
   const control = lines
     ? html`<textarea id=${id ?? nothing} name=${key} rows=${lines} placeholder=${placeholder ?? nothing}
         aria-label=${name} ?readonly=${readonly} ?disabled=${disabled} .value=${value} @input=${typed}></textarea>`
-    : html`<input id=${id ?? nothing} name=${key} type=${type} placeholder=${placeholder ?? nothing} autocomplete="off"
+    : html`<input id=${id ?? nothing} name=${key} type=${type} inputmode=${keyboard ?? nothing} placeholder=${placeholder ?? nothing} autocomplete="off"
         data-no-format="1" aria-label=${name} ?readonly=${readonly} ?disabled=${disabled} .value=${value}
         @input=${typed} @focusin=${entered ?? nothing}>`;
   return labelled(label, control, look.hint);

@@ -94,7 +94,7 @@ test("a round waits while the player is away, and one press of back is one step"
   await page.click("#stopGame");
   await page.click("#endGame");
   assert.equal(dialogs.length, 1);
-  assert.match(await page.innerText("#gameToast"), /🏆 بالاترین رکورد شما: 5$/);
+  assert.match(await page.innerText("#toast"), /🏆 بالاترین رکورد شما: 5$/);
   assert.equal(await page.innerText("#startGame"), "▶ شروع");
   await page.clock.runFor(5000);
   assert.deepEqual(await stored("pelmaroGameSessionsMap"), {});

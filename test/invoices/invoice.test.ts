@@ -64,7 +64,7 @@ const sheet: ClassicForm = {
   globalDiscMode: "percent",
   globalDisc: 10,
   items: [
-    { name: "سیم", qty: "۱.۵", unit: "متر", price: 100_333, disc: 5, discMode: "percent", suggestPrice: 0 },
+    { name: "سیم", qty: 1.5, unit: "متر", price: 100_333, disc: 5, discMode: "percent", suggestPrice: 0 },
     { name: "", qty: 2, unit: "عدد", price: 500, disc: 100, discMode: "fixed", suggestPrice: 0 },
     { name: "کلید", qty: 0, unit: "عدد", price: 7000, disc: 0, discMode: "fixed", suggestPrice: 0 },
     { name: "پریز", qty: 1, unit: "عدد", price: 3000, disc: 9000, discMode: "fixed", suggestPrice: 0 },

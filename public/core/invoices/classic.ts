@@ -25,8 +25,7 @@ type Mode = "fixed" | "percent";
 
 export interface ClassicLine {
   name: string;
-  /** As typed. */
-  qty: string | number;
+  qty: number;
   unit: string;
   price: number;
   /** An amount, or in percent mode a percent. */
@@ -138,7 +137,7 @@ export function classicForm(invoice: Invoice): ClassicForm {
   };
 }
 
-function sheetLine(line: InvoiceLine): ClassicLine {
+export function sheetLine(line: InvoiceLine): ClassicLine {
   const discMode = line.discMode ?? (line.discountPercent ? "percent" : "fixed");
   return {
     name: line.name,
@@ -151,6 +150,15 @@ function sheetLine(line: InvoiceLine): ClassicLine {
     note: line.note,
     showNote: line.showNote,
   };
+}
+
+/**
+ * The first line, counted from 1, that has an amount but no name: it would count in the total and be missing from the
+ * record. 0 when there is none, or when the stored invoice had it already.
+ */
+export function unnamedLine(form: ClassicForm, stored?: Invoice | null): number {
+  if (stored && moneyOf(form) === moneyOf(classicForm(stored))) return 0;
+  return form.items.findIndex((line) => !line.name.trim() && classicLineAmount(line) > 0) + 1;
 }
 
 /** The record of the sheet, laid over the stored invoice when one is edited. */

@@ -3,6 +3,7 @@ import type { Invoice } from "../../common/records.ts";
 import { AppDB } from "../db.ts";
 import { Accounting, type JobAmountProposal, type LinkChoice } from "../ledger/accounting.ts";
 import { findInvoice } from "./invoice.ts";
+import { leadingNumber } from "./numbering.ts";
 import { changeSettings, loadSettings } from "./settings.ts";
 
 /** The one way an invoice gets into the store and the account; both builders and the link sheet take it. */
@@ -31,7 +32,7 @@ function advanceCounter(invoice: Invoice, isNew: boolean): void {
   const { autoNum, nextNum } = loadSettings();
   if (autoNum === false) return;
   const current = Number(nextNum) || 1001;
-  const after = Number.parseInt(String(invoice.number), 10) + 1;
-  const next = isNew ? (after > 1 ? after : current + 1) : Math.max(current, after || 0);
+  const own = leadingNumber(invoice);
+  const next = isNew ? (own || current) + 1 : Math.max(current, own + 1);
   if (next !== nextNum) changeSettings({ nextNum: next });
 }

@@ -1,4 +1,6 @@
+import { setText } from "../../common/texts.ts";
 import { AppDB } from "../db.ts";
+import { type BuilderMode, CHOOSER_HIDDEN, rememberBuilder } from "./builder-choice.ts";
 
 /** The one record that shapes every invoice: seller, numbering, print template, tax, rounding, marks. */
 export interface InvoiceSettings {
@@ -124,4 +126,16 @@ export function resolvePayInfo(given: object, invoice?: object): string {
   if (lines.length || !invoice) return lines.join("\n");
   const own = invoice as Record<string, unknown>;
   return text(own.payInfo, own.paymentInfo);
+}
+
+/** Keeps the choice of a builder. A full store is not reported: the builder opens all the same. */
+export function preferBuilder(mode: BuilderMode): void {
+  rememberBuilder(mode);
+  changeSettings({ builderMode: mode });
+}
+
+export function hideChooser(hidden: boolean): void {
+  if (hidden) setText(CHOOSER_HIDDEN, "1");
+  else AppDB.remove(CHOOSER_HIDDEN);
+  changeSettings({ builderChooserHide: hidden });
 }

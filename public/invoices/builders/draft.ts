@@ -45,7 +45,7 @@ declare module "../../core/stored-keys.ts" {
 const NEW_DRAFT = "invoiceDraft";
 const EDIT_DRAFT = "invoiceEditDraft";
 /** What other screens hand over. It is taken once: left in place, a row would come back on the next invoice. */
-const HANDED_OVER = [
+export const HANDED_OVER = [
   "invoiceDraftItems",
   "pendingInvoiceItem",
   "invoiceCustomerId",
@@ -133,7 +133,7 @@ function continues(
 }
 
 /** The draft's rows and those handed over since. The catalogue writes each addition to three keys. */
-function waitingRows(): InvoiceDraftRow[] {
+export function waitingRows(): InvoiceDraftRow[] {
   const rows = AppDB.list("invoice").filter(Boolean);
   const known = (row: InvoiceDraftRow) =>
     rows.some((other) => other.name === row.name && readNumber(other.price) === readNumber(row.price));
@@ -144,7 +144,7 @@ function waitingRows(): InvoiceDraftRow[] {
   return rows;
 }
 
-function lineOfRow(row: InvoiceDraftRow): FormLine {
+export function lineOfRow(row: InvoiceDraftRow): FormLine {
   const count = Math.abs(readNumber(row.count ?? row.qty)) || 1;
   return {
     name: row.name ?? "",

@@ -1,9 +1,8 @@
 import { publish } from "../../common/publish.ts";
-import { setText } from "../../common/texts.ts";
+import { otherThanModern } from "../../core/invoices/builder-choice.ts";
 import { loadSettings } from "../../core/invoices/settings.ts";
 import { BackNav } from "../../shell/back-nav.ts";
 import { openPreview } from "../../shell/links.ts";
-import { isShipped } from "../../shell/pages.ts";
 import { startScreen } from "../../shell/screen.ts";
 import { byId } from "../../ui/dom.ts";
 import { onLongPress } from "../../ui/long-press.ts";
@@ -35,10 +34,9 @@ function goBack() {
 }
 
 function start(): void {
+  // the gate is opening another page: what was handed over is for that one
+  if (otherThanModern(location.search)) return;
   const query = new URLSearchParams(location.search);
-  if (!query.has("edit") && (query.get("mode") === "modern" || query.get("skipChooser") === "1")) {
-    for (const key of ["invoiceBuilderMode", "invoiceBuilderLastMode"]) setText(key, "modern");
-  }
   Object.assign(page, openInvoice(query), { settings: loadSettings() });
   onRender(renderPage);
   publish("render", render);
@@ -51,7 +49,6 @@ function start(): void {
     invCancelBtn: cancelInvoice,
   };
   for (const [id, action] of Object.entries(actions)) byId(id).onclick = action;
-  byId("invSettingsBtn").hidden = !isShipped("invoice_settings");
   const content = byId("mainContent");
   onLongPress(content, ".line-open", (row) => showLineActions(Number(row.parentElement?.dataset.line)), {
     after: LONG_PRESS_MS,

@@ -1,18 +1,11 @@
-import { html } from "lit-html";
 import { isRealCustomer } from "../../common/ids.ts";
 import { readNumber, toman } from "../../common/money.ts";
 import { compare } from "../../common/order.ts";
 import type { Job } from "../../common/records.ts";
-import { findCustomer } from "../../core/customers/customers.ts";
 import { AppDB } from "../../core/db.ts";
-import { formSheet } from "../../ui/drawn-sheet.ts";
-import { searchField } from "../../ui/fields.ts";
-import { pickRow } from "../../ui/pick-row.ts";
-import { sheetList } from "../../ui/portions.ts";
 import { linkJob } from "./draft.ts";
+import { jobCustomer, openJobPicker } from "./job-picker.ts";
 import { page, render } from "./page.ts";
-
-/** The sheet that links the invoice to a job. */
 
 const STATUS: Record<string, string> = {
   done: "انجامشده",
@@ -27,12 +20,19 @@ const STATUS: Record<string, string> = {
 
 type AnyJob = Job & { date?: string };
 
-const picked = { jobId: "", search: "", jobs: [] as AnyJob[] };
-
 export function openJobLinkSheet(): void {
-  Object.assign(picked, { jobId: page.form.jobId, search: "", jobs: offeredJobs() });
-  sheet.open();
-  setTimeout(() => document.getElementById("jobLinkSearch")?.focus(), 200);
+  openJobPicker({
+    jobId: page.form.jobId,
+    jobs: offeredJobs(),
+    untitled: "بدون عنوان",
+    detail,
+    none(searching) {
+      if (searching) return "نتیجهای پیدا نشد";
+      return isRealCustomer(page.form.customerId) ? "کاری برای این مشتری ثبت نشده" : "کاری برای نمایش نیست";
+    },
+    unlink: { title: "بدون اتصال به کار", detail: "فاکتور مستقل" },
+    picked: takeJob,
+  });
 }
 
 /** The jobs of the invoice's customers, or everybody's; the customer's own first, then the newest. */
@@ -47,83 +47,27 @@ function offeredJobs(): AnyJob[] {
     .sort((a, b) => own(b) - own(a) || compare(day(b), day(a)));
 }
 
-const customerOf = (job: AnyJob) =>
-  isRealCustomer(job.customerId) ? (findCustomer(job.customerId)?.name ?? "") : "";
-
-function foundJobs(): AnyJob[] {
-  const wanted = picked.search.trim().toLowerCase();
-  const matches = (job: AnyJob) =>
-    [job.title, customerOf(job), job.guestName].some((text) =>
-      String(text ?? "")
-        .toLowerCase()
-        .includes(wanted),
-    );
-  return wanted ? picked.jobs.filter(matches) : picked.jobs;
-}
-
-const nothingFound = () =>
-  picked.search.trim()
-    ? "نتیجهای پیدا نشد"
-    : isRealCustomer(page.form.customerId)
-      ? "کاری برای این مشتری ثبت نشده"
-      : "کاری برای نمایش نیست";
-
-const sheet = formSheet(
-  "jobLinkSheet",
-  () => ({
-    title: "انتخاب کار مرتبط",
-    back: () => sheet.close(),
-    action: { label: "تأیید", run: confirmJobLinkPick },
-    head: searchField(picked, "jobLinkSearch", "جستجوی عنوان کار یا مشتری..."),
-    body: html`
-      ${pickRow({
-        mark: "—",
-        title: "بدون اتصال به کار",
-        detail: "فاکتور مستقل",
-        none: true,
-        chosen: !picked.jobId,
-        pick: () => choose(""),
-      })}
-      ${sheetList("jobLinkList", foundJobs(), jobRow, () => html`<p class="empty">${nothingFound()}</p>`, picked.search)}`,
-    actions: html`<button id="jobLinkConfirmBtn" class="btn-primary" type="button" @click=${confirmJobLinkPick}>تأیید انتخاب</button>`,
-  }),
-  { full: true },
-);
-
-function jobRow(job: AnyJob) {
-  const title = job.title || "بدون عنوان";
+function detail(job: AnyJob): string {
   const amount = readNumber(job.amount);
   const day = job.scheduledAt || job.date;
-  const status = STATUS[job.status ?? ""] ?? job.status;
-  return pickRow({
-    mark: title.slice(0, 1),
-    title,
-    detail: [
-      amount ? toman(amount) : "",
-      customerOf(job) || job.guestName,
-      day && `\u2066${day}\u2069`, // else its parts change places among the Persian text
-      status,
-    ]
-      .filter(Boolean)
-      .join(" · "),
-    chosen: job.id === picked.jobId,
-    pick: () => choose(job.id),
-  });
+  return [
+    amount ? toman(amount) : "",
+    jobCustomer(job) || job.guestName,
+    day && `\u2066${day}\u2069`, // else its parts change places among the Persian text
+    STATUS[job.status ?? ""] ?? job.status,
+  ]
+    .filter(Boolean)
+    .join(" · ");
 }
 
-function choose(id: string): void {
-  picked.jobId = id;
-}
-
-function confirmJobLinkPick(): void {
-  if (picked.jobId) {
+function takeJob(jobId: string): void {
+  if (jobId) {
     const { customerName } = page.form;
-    linkJob(page.form, picked.jobId);
+    linkJob(page.form, jobId);
     // a guest's job leaves the party as it was
     if (!page.form.customerId) page.form.customerName = customerName;
   } else {
     page.form.jobId = "";
   }
-  sheet.close();
   render();
 }

@@ -12,7 +12,6 @@ import { findInvoice } from "../../core/invoices/invoice.ts";
 import { DUE_STATES, type InvoiceFilter, type Standing, standingOf } from "../../core/invoices/standing.ts";
 import { BackNav } from "../../shell/back-nav.ts";
 import { editInvoice, openCustomer, viewInvoice } from "../../shell/links.ts";
-import { isShipped } from "../../shell/pages.ts";
 import { startScreen } from "../../shell/screen.ts";
 import { type MenuEntry, openMenu } from "../../ui/record-menu.ts";
 import { listedInvoices, matchesSearch, partyOf, SORTS } from "./listing.ts";
@@ -93,7 +92,6 @@ startScreen(() => {
       if (invoice) openMenu(ACTIONS, invoice, point);
     },
   });
-  byId("invoiceSettings").hidden = !isShipped("invoice_settings");
   byId("backButton").onclick = () => BackNav.goBack();
   for (const chip of chips()) chip.onclick = () => setFilter(chip.dataset.f!);
 

@@ -1,0 +1,173 @@
+import { isRealCustomer } from "../../common/ids.ts";
+import { isoToJalaliParts, todayLocal } from "../../common/jalali.ts";
+import type { Customer, Invoice } from "../../common/records.ts";
+import { getText } from "../../common/texts.ts";
+import { findCustomer, getCustomerPhonesArr } from "../../core/customers/customers.ts";
+import { AppDB } from "../../core/db.ts";
+import { type ClassicForm, type ClassicLine, classicForm, sheetLine } from "../../core/invoices/classic.ts";
+import { findInvoice } from "../../core/invoices/invoice.ts";
+import { nextInvoiceNumber } from "../../core/invoices/numbering.ts";
+import { type InvoiceSettings, loadSettings } from "../../core/invoices/settings.ts";
+import { findJob } from "../../core/jobs/record.ts";
+import { HANDED_OVER, lineOfRow, waitingRows } from "./draft.ts";
+
+/**
+ * What the classic builder opens with, and the drafts that it keeps. As in the modern builder, a new invoice and an
+ * edit have one each.
+ */
+
+export interface OpenSheet {
+  form: ClassicForm;
+  /** The invoice being edited, as it is stored. */
+  stored: Invoice | null;
+}
+
+declare module "../../core/stored-keys.ts" {
+  interface StoredValues {
+    nostalgicInvoiceDraft: ClassicForm;
+    nostalgicEditDraft: {
+      form: ClassicForm;
+      /** The invoice as the edit began; its draft is void once that has changed. */
+      base: string;
+    };
+  }
+}
+
+export const newLine = (): ClassicLine => ({
+  name: "",
+  qty: 1,
+  unit: "عدد",
+  price: 0,
+  disc: 0,
+  discMode: "fixed",
+  suggestPrice: 0,
+});
+
+export function openSheet(query: URLSearchParams): OpenSheet {
+  const editing = ["1", "true"].includes(query.get("edit") ?? "") ? getText("editInvoiceId") : "";
+  if (!editing) AppDB.remove("editInvoiceId");
+  const stored = editing ? findInvoice(editing) : null;
+  const form = stored ? editForm(stored) : newForm(query.get("jobId") ?? "");
+  if (!form.items.length) form.items.push(newLine());
+  return { form, stored };
+}
+
+function editForm(stored: Invoice): ClassicForm {
+  const draft = AppDB.get("nostalgicEditDraft");
+  const going = draft?.form?.editingId === stored.id && draft.base === baseOf(stored);
+  return withDefaults(going ? draft.form : classicForm(stored));
+}
+
+const baseOf = (stored: Invoice): string => JSON.stringify(classicForm(stored));
+
+function newForm(jobId: string): ClassicForm {
+  const customerId = getText("invoiceCustomerId");
+  const job = findJob(jobId || getText("invoiceJobId"));
+  const draft = AppDB.get("nostalgicInvoiceDraft");
+  const sameOrNone = (handed: string | undefined, own: string) => !handed || !own || handed === own;
+  const going =
+    !!draft &&
+    !draft.editingId &&
+    sameOrNone(customerId, draft.customerId) &&
+    sameOrNone(job?.id, draft.jobId);
+
+  const form = withDefaults({
+    ...classicForm({ id: "" }),
+    ...(going && draft),
+    ...isoToJalaliParts(todayLocal()),
+    editingId: null,
+  });
+  if (form.status !== "partial") form.status = "unpaid";
+  const typed = form.items.filter((line) => line.name.trim() || line.price);
+  form.items = [...typed, ...waitingRows().map((row) => sheetLine(lineOfRow(row)))];
+
+  const customer = findCustomer(customerId);
+  const name = getText("invoiceCustomerName");
+  if (customer) takeParty(form, customer, getText("invoiceCustomerAlias"));
+  else if (name) form.buyerNames = [name];
+  if (job) linkJob(form, job.id);
+  return form;
+}
+
+/** Fills what the sheet lacks out of the settings. */
+function withDefaults(form: ClassicForm, settings: InvoiceSettings = loadSettings()): ClassicForm {
+  const { bizName, bizNames, bizPhone, bizPhones, bizAddress, bizAddresses } = settings;
+  const fill = (own: string[], ...choices: (string[] | undefined)[]) =>
+    own[0] ? own : (choices.find((list) => Array.isArray(list) && list[0]) ?? [""]);
+  return {
+    ...form,
+    number: form.number || nextInvoiceNumber(settings),
+    currency: form.currency || settings.currency || "تومان",
+    sellerNames: fill(form.sellerNames, [bizName], bizNames),
+    sellerPhones: fill(form.sellerPhones, bizPhones, [bizPhone]),
+    sellerAddresses: fill(form.sellerAddresses, bizAddresses, [bizAddress]),
+    payName: form.payName || settings.payName,
+    payCard: form.payCard || settings.payCard,
+    payAccount: form.payAccount || settings.payAccount,
+    payIban: form.payIban || settings.payIban,
+  };
+}
+
+/**
+ * Gives the invoice its party, and the buyer's box that customer's details. What the former party left there goes with
+ * it; what the user typed stays when the new party has nothing to put in its place.
+ */
+export function takeParty(
+  form: ClassicForm,
+  customer: Customer | null,
+  alias: string,
+  name = customer?.name ?? "",
+): void {
+  const before = findCustomer(form.customerId);
+  const next = (own: string[], former: string[], wanted: string[]) => {
+    if (wanted.length) return wanted;
+    return former.length && own.join() === former.join() ? [""] : own;
+  };
+  const addressOf = (party: Customer | null) => [party?.address ?? ""].filter(Boolean);
+  const phonesOf = (party: Customer | null) => (party ? getCustomerPhonesArr(party) : []);
+  form.buyerPhones = next(form.buyerPhones, phonesOf(before), phonesOf(customer));
+  form.buyerAddresses = next(form.buyerAddresses, addressOf(before), addressOf(customer));
+  if (alias || name) form.buyerNames = [alias || name];
+  Object.assign(form, { customerId: customer?.id ?? "", customerName: name, alias });
+}
+
+/** Links the invoice to a job; an invoice without a party takes the job's. */
+export function linkJob(form: ClassicForm, jobId: string): void {
+  form.jobId = jobId;
+  const job = findJob(jobId);
+  if (form.customerId || !isRealCustomer(job?.customerId)) return;
+  const customer = findCustomer(job.customerId);
+  if (customer) takeParty(form, customer, form.alias);
+  else form.customerId = job.customerId;
+}
+
+/** The user knows that the draft no longer fits into the store. */
+let told = false;
+
+/** Answers whether the draft is safe. A refusal is told once, and again to a user who is about to leave. */
+export function keepSheet(open: OpenSheet, leaving = false): boolean {
+  const write = told && !leaving ? AppDB.setQuiet : AppDB.setSync;
+  told = !storeDraft(open, write);
+  return !told;
+}
+
+function storeDraft({ form, stored }: OpenSheet, write: typeof AppDB.setSync): boolean {
+  if (stored) return write("nostalgicEditDraft", { form, base: baseOf(stored) });
+  // a number that nobody typed follows the invoices saved meanwhile
+  const number = form.number === nextInvoiceNumber() ? "" : form.number;
+  const safe = write("nostalgicInvoiceDraft", { ...form, number });
+  // taken once: left in place, a row would come back on the next invoice
+  if (safe) dropHandedOver();
+  return safe;
+}
+
+function dropHandedOver(): void {
+  for (const key of ["invoice", ...HANDED_OVER]) if (getText(key)) AppDB.remove(key);
+}
+
+/** Drops the draft of this invoice; that of the other kind stays. */
+export function dropSheet({ stored }: OpenSheet): void {
+  AppDB.remove("editInvoiceId");
+  AppDB.remove(stored ? "nostalgicEditDraft" : "nostalgicInvoiceDraft");
+  if (!stored) dropHandedOver();
+}

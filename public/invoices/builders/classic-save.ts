@@ -1,0 +1,81 @@
+import { html } from "lit-html";
+import type { Invoice } from "../../common/records.ts";
+import { classicRecord, unnamedLine } from "../../core/invoices/classic.ts";
+import { findInvoice } from "../../core/invoices/invoice.ts";
+import { nextInvoiceNumber } from "../../core/invoices/numbering.ts";
+import { jobQuestion, newInvoiceId, saveInvoice } from "../../core/invoices/save.ts";
+import { loadSettings } from "../../core/invoices/settings.ts";
+import type { JobAmountProposal, LinkChoice } from "../../core/ledger/accounting.ts";
+import { askJobAmount, type JobAmountQuestion } from "../../sheets/job-amount.ts";
+import { openPreview } from "../../shell/links.ts";
+import { dropSheet, keepSheet } from "./classic-draft.ts";
+import { latin, onChange, open } from "./classic-sheet.ts";
+import { leaveForList } from "./page.ts";
+
+/** The sheet as a record, over the invoice as it is stored now; null, and the user has been told, with a line amiss. */
+function currentRecord(id: string): Invoice | null {
+  const { form } = open;
+  const stored = form.editingId ? findInvoice(form.editingId) : null;
+  const unnamed = unnamedLine(form, stored);
+  if (unnamed) alert(`ردیف ${unnamed} مبلغ دارد ولی شرح ندارد. شرح آن را بنویسید.`);
+  else if (!form.items.some((line) => line.name.trim())) alert("حداقل یک آیتم وارد کنید");
+  else
+    return classicRecord(id, { ...form, number: form.number || nextInvoiceNumber() }, loadSettings(), stored);
+  return null;
+}
+
+export function doView(): void {
+  const record = currentRecord("preview");
+  if (!record || !keepSheet(open, true)) return;
+  const { editingId } = open.form;
+  openPreview(editingId ? { ...record, editing: editingId } : record);
+}
+
+export function doSave(): void {
+  const record = currentRecord(open.form.editingId ?? newInvoiceId());
+  if (!record) return;
+  const question = jobQuestion(record);
+  if (question) askJobAmount(classicQuestion(question), (choice) => finish(record, choice));
+  else finish(record);
+}
+
+/** Everything is stored in one step, after the answer: however the question ends, there is one invoice. */
+function finish(record: Invoice, choice?: LinkChoice): void {
+  if (!saveInvoice(record, choice)) return;
+  leave();
+}
+
+export function doCancel(): void {
+  if (confirm("آیا تمام دادهها حذف شود؟")) leave();
+}
+
+/** Nothing that still happens on the page may bring the draft back. */
+function leave(): void {
+  onChange(() => {});
+  dropSheet(open);
+  leaveForList();
+}
+
+function classicQuestion({
+  current,
+  invTotal,
+  amountIfAdd,
+  amountIfReplace,
+}: JobAmountProposal): JobAmountQuestion {
+  const [job, invoice] = [latin(current), latin(invTotal)];
+  return {
+    title: "اتصال فاکتور به کار",
+    about: `مبلغ کار فعلی: ${job} تومان — مبلغ فاکتور: ${invoice} تومان`,
+    options: {
+      add: [
+        "مبلغ فاکتور به کار اضافه شود",
+        html`مبلغ جدید کار: <b>${latin(amountIfAdd)} تومان</b> (کار ${job} + فاکتور ${invoice})`,
+      ],
+      replace: [
+        "مبلغ کار دقیقاً برابر این فاکتور شود",
+        `مبلغ کار دقیقاً برابر فاکتور: ${latin(amountIfReplace)} تومان`,
+      ],
+      keep: ["جداگانه در پروفایل حساب شود", "با مبلغ کار قاطی نشود"],
+    },
+  };
+}

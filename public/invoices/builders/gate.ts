@@ -1,0 +1,4 @@
+import { otherThanModern } from "../../core/invoices/builder-choice.ts";
+
+const other = otherThanModern(location.search);
+if (other) location.replace(other);

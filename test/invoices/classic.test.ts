@@ -1,0 +1,136 @@
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import type { Invoice } from "../../public/common/records.ts";
+import { type OpenChoice, open, useBrowser } from "../browser.ts";
+
+useBrowser();
+
+const customers = [
+  { id: "reza", name: "رضا احمدی", phone: "09120000001", address: "کرج" },
+  { id: "sara", name: "سارا کریمی", phone: "09120000002" },
+];
+const jobs = [
+  { id: "j1", customerId: "reza", title: "سیم کشی", amount: 1_000_000, status: "todo", kind: "job" },
+];
+const saved: Invoice = {
+  id: "inv_9",
+  number: 1007,
+  title: "تعمیر",
+  customerId: "sara",
+  customerIds: ["sara"],
+  customerName: "سارا کریمی",
+  date: "2025-05-01",
+  items: [
+    { name: "کلید", price: 50_000, unit: "عدد", count: 2, qty: 2, discount: 0, note: "سفید", showNote: true },
+  ],
+  subtotal: 100_000,
+  discount: 10_000,
+  tax: 8100,
+  taxPercent: 9,
+  total: 98_100,
+  builder: "modern",
+};
+const classic = (choice: OpenChoice = {}) =>
+  open("invoice_nostalgic", {
+    ...choice,
+    store: { customers, jobs, savedInvoices: [saved], ...choice.store },
+  });
+
+test("a new invoice asks for the builder, takes the customer and job handed over, and counts in their accounts", async () => {
+  const { page, dialogs, stored } = await open("invoice_select", {
+    query: "jobId=j1",
+    store: {
+      ...{ customers, jobs, savedInvoices: [saved], invoiceBuilderChooserHide: "" },
+      ...{ invoiceCustomerId: "reza", invoiceCustomerName: "رضا احمدی", editInvoiceId: "inv_9" },
+      invoice: [{ name: "کابل", price: "85,000", unit: "متر", count: 2 }],
+    },
+  });
+  await page.waitForURL(/invoice_builder_chooser\.html\?jobId=j1/);
+  await page.check("#dontShow");
+  await page.click(".nostalgia");
+  await page.waitForURL(/invoice_nostalgic\.html\?jobId=j1/);
+  assert.equal(await page.textContent("#partySummary"), "رضا احمدی");
+  assert.equal(await page.inputValue("#invNumber"), "1008");
+
+  await page.fill("[name=qty]", "۲٫۵");
+  await page.click("text=+ افزودن آیتم جدید");
+  await page.fill("tr:last-child [name=price]", "۱۲۳۰۰");
+  await page.click("#saveBtn");
+  assert.match(dialogs.pop()!, /^ردیف 2 /);
+  await page.fill("tr:last-child .name", "پریز");
+  await page.click("#saveBtn");
+  await page.locator("#jobRaiseSheet.open").waitFor();
+  await page.keyboard.press("Escape");
+  await page.waitForURL(/invoices_list/);
+
+  const invoices = await stored<Invoice[]>("savedInvoices");
+  const made = invoices.filter(({ id }) => id !== "inv_9");
+  assert.deepEqual(
+    made.map(({ number, total, customerId, jobId, jobLinkChoice }) => [
+      number,
+      total,
+      customerId,
+      jobId,
+      jobLinkChoice,
+    ]),
+    [["1008", 224_800, "reza", "j1", "keep"]],
+  );
+  assert.equal((await stored("invoiceSettings")).builderMode, "nostalgic");
+  assert.equal(await stored("nostalgicInvoiceDraft"), null);
+});
+
+test("an edit and a new invoice keep a draft each, and what is not touched stays as it was", async () => {
+  const { page, stored } = await classic({ store: { editInvoiceId: "inv_9" }, query: "edit=1" });
+  assert.match((await page.textContent("#totalsBox"))!, /قابل پرداخت\s*98,100 تومان/);
+  await page.fill("#invTitle", "فاکتور خدمات");
+  const address = page.url().replace("?edit=1", "");
+
+  await page.goto(address);
+  assert.equal(await page.inputValue("#invTitle"), "فاکتور فروش");
+  await page.fill(".name", "تازه");
+
+  await page.evaluate(() => localStorage.setItem("editInvoiceId", "inv_9"));
+  await page.goto(`${address}?edit=1`);
+  assert.equal(await page.inputValue("#invTitle"), "فاکتور خدمات");
+  await page.click("#saveBtn");
+  await page.waitForURL(/invoices_list/);
+  const [invoice] = await stored<Invoice[]>("savedInvoices");
+  const { title, total, discount, tax, items, customerId } = invoice!;
+  assert.deepEqual(
+    { title, total, discount, tax, note: items?.[0]?.note, customerId },
+    { title: "فاکتور خدمات", total: 98_100, discount: 10_000, tax: 8100, note: "سفید", customerId: "sara" },
+  );
+
+  await page.goto(address);
+  assert.equal(await page.inputValue(".name"), "تازه");
+});
+
+test("party, catalogue items and units are picked; a preview leads back to the sheet", async () => {
+  const categories = [
+    { id: "f", name: "نصب", items: [{ id: "i", name: "نصب لوستر", price: 900_000, unit: "دستگاه" }] },
+  ];
+  const { page, dialogs } = await classic({ store: { categories } });
+  await page.click("#partySummary");
+  await page.click("text=رضا احمدی");
+  await page.click("#partyConfirmBtn");
+  assert.equal(await page.inputValue("#buyerAddresses input"), "کرج");
+  // what the former party left does not stay on the next one's invoice
+  await page.click("#partySummary");
+  await page.click("text=سارا کریمی");
+  await page.click("#partyConfirmBtn");
+  assert.equal(await page.inputValue("#buyerAddresses input"), "");
+
+  await page.fill(".name", "لوستر");
+  await page.click(".suggest button");
+  assert.equal(await page.inputValue("[name=price]"), "900,000");
+  await page.fill("[aria-label=واحد]", "قوطی");
+  await page.click("#invNumber");
+  await page.clock.runFor(300);
+  assert.match(dialogs.join(), /این واحد در لیست نیست/);
+
+  await page.click("#viewBtn");
+  await page.waitForURL(/invoice_view/);
+  await page.click("text=بازگشت به ساخت فاکتور");
+  await page.waitForURL(/invoice_nostalgic/);
+  assert.equal(await page.inputValue(".name"), "نصب لوستر");
+});
