@@ -1,5 +1,4 @@
 import { Accounting } from "../core/ledger/accounting.ts";
-import { startBridgeSync } from "../media/bridge-sync.ts";
 import { byId } from "../ui/dom.ts";
 import "./app-mode.ts";
 import "../core/trash/trash.ts";
@@ -38,7 +37,7 @@ function drawFigures(): void {
 function startUnseen(): void {
   byId("heroTower").dataset.icon = "tower";
   DashTheme.paintIcons();
-  startBridgeSync();
+  void import("../media/bridge-sync.ts").then(({ startBridgeSync }) => startBridgeSync());
   void startUpdate();
   startCalendar();
   // a backup has arrived from the server: a new phone first shows an empty shop

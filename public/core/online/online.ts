@@ -3,8 +3,8 @@ import { publish, published } from "../../common/publish.ts";
 import { setText } from "../../common/texts.ts";
 import { deviceId, isAdmin } from "../role.ts";
 import { PelmaroAPIConfig } from "../social/api-config.ts";
-import { refusalOf } from "../social/auth-service.ts";
-import { accountId, bearer, sessionToken } from "../social/session.ts";
+import { PelmaroAuth, refusalOf } from "../social/auth-service.ts";
+import { accountId, sessionToken } from "../social/session.ts";
 import { type BackupServer, hasUnsent, pullBackup, pushBackup } from "./backup.ts";
 import { mergeFeed } from "./feed.ts";
 
@@ -15,11 +15,8 @@ import { mergeFeed } from "./feed.ts";
 
 const EVERY_MS = 20_000;
 
-const address = (path: string) => PelmaroAPIConfig.url(`online/${path.replace(/^\//, "")}`);
-
 async function send(path: string, options: RequestInit): Promise<Json> {
-  const headers = { "Content-Type": "application/json", ...bearer() };
-  const response = await fetch(address(path), { headers, ...options });
+  const response = await PelmaroAuth.apiFetch(`online/${path}`, options);
   const answer: Json = await response.json();
   if (!response.ok) throw new Error(refusalOf(answer, response.status));
   return answer;
@@ -54,7 +51,7 @@ function takeFeed(answer: Json): Json {
   const text = JSON.stringify(answer);
   if (text !== lastAnswer) {
     mergeFeed(answer, { account: accountId(), device: deviceId() }, (id) =>
-      address(`media/${encodeURIComponent(id)}`),
+      PelmaroAPIConfig.url(`online/media/${encodeURIComponent(id)}`),
     );
     // only the administrator's activity screen reads it
     if (isAdmin()) setText("pelmaro_online_feed", text);
