@@ -1,6 +1,7 @@
 import { isObject, type Json } from "../common/json.ts";
 import { COLLECTIONS, type Collection } from "../common/team-collections.ts";
 import { AppDB } from "../core/db.ts";
+import { settleAccounts } from "../core/ledger/links.ts";
 import { migrateIfNeeded } from "../core/ledger/migration.ts";
 import { accountId } from "../core/social/session.ts";
 import {
@@ -10,6 +11,7 @@ import {
   fromTeam,
   type Marks,
   marksOf,
+  touchedCustomers,
 } from "../core/social/team-records.ts";
 import { replaceStore, storedText } from "../core/whole-store.ts";
 import { SELF_WORKER_ID } from "../core/workers/self.ts";
@@ -61,6 +63,8 @@ const FORMER = "pelmaro_team_former";
 /** What belongs together when a state is kept or brought back. */
 const STATE_KEYS = [...COLLECTIONS, "ledgerVersion"] as const;
 const MOST_ROUNDS = 3;
+/** They say what a customer owes and has paid. */
+const DOCUMENTS = ["jobs", "savedInvoices", "payments", "ledger"] as const;
 
 const rows = (collection: Collection): Json[] => (AppDB.list(collection) as unknown[]).filter(isObject);
 
@@ -101,8 +105,9 @@ async function sendChanges(teamId: string, server: TeamServer, marks: Exchanged[
   const taken = new Map(
     Object.entries(marks).map(([name, known]) => [name, new Map(Object.entries(known))] as const),
   );
-  // an upload that the phone breaks off is known to be unfinished: the next exchange sends the rest before it takes anything
-  if (changes.length) AppDB.setIfFits(EXCHANGED, { teamId, marks });
+  if (!changes.length && hasExchanged(teamId)) return 0;
+  // one that the phone breaks off is known to be unfinished: the next exchange sends the rest before it takes anything
+  AppDB.setIfFits(EXCHANGED, { teamId, marks });
   let count = 0;
   try {
     for (const { collection, change } of changes) {
@@ -135,7 +140,10 @@ export async function pull(teamId: string, server: TeamServer): Promise<PullAnsw
     }
     // what was changed meanwhile goes out first
     if (!sameState(before)) continue;
+    const documents = DOCUMENTS.map(rows);
     if (!takeOver(teamId, incoming, answer)) throw new Error("حافظه دستگاه پر است؛ دادهٔ کارگاه ذخیره نشد");
+    // what a first pull brings was settled where it comes from
+    if (marks) settleAccounts(...DOCUMENTS.flatMap((key, i) => touchedCustomers(documents[i]!, rows(key))));
     return answer;
   }
   throw new Error("داده هنگام همگامسازی عوض شد. دوباره بزن.");

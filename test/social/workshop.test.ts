@@ -4,6 +4,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { after, beforeEach, mock, test } from "node:test";
 import { openTeams, type Teams } from "../../host/accounts/teams.ts";
+import { Accounting } from "../../public/core/ledger/accounting.ts";
 import { type MediaRecord, PelmaroMedia } from "../../public/media/media-store.ts";
 import {
   bringBack,
@@ -89,6 +90,23 @@ test("what either phone changes reaches the other, and no change is lost between
   assert.deepEqual(names(), ["new", "اکبر", "بهار"]);
   await pull(team, take(ali));
   assert.deepEqual(names(), ["new", "اکبر", "بهار"]);
+});
+
+test("what two phones were paid for one job counts together on both", async () => {
+  const job = { id: "j", title: "", customerId: "c", amount: 1000, scheduledAt: "2025-01-01" };
+  const boss = phoneOf("u_boss", { customers: [customer("c")], jobs: [job] });
+  const ali = phoneOf("u_ali", {});
+  await upload(team, take(boss));
+  await pull(team, take(ali));
+  Accounting.recordPayment("c", { amount: 300, jobId: "j" });
+  take(boss);
+  Accounting.recordPayment("c", { amount: 200, jobId: "j" });
+  for (const one of [boss, ali, boss, ali]) await pull(team, take(one));
+  for (const one of [boss, ali]) {
+    take(one);
+    assert.equal(stored<any[]>("jobs")[0].paidAmount, 500);
+    assert.equal(Accounting.calcCustomerFinance({ id: "c", name: "" } as any).balance, 500);
+  }
 });
 
 test("a record saved while the answer is on its way stays, and is sent", async () => {

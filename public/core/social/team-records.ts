@@ -86,3 +86,14 @@ export function afterPull(
   };
   return [...incoming, ...own.filter(stays)];
 }
+
+/** Whose documents and payments a pull has changed: two phones may have written to one account. */
+export function touchedCustomers(before: readonly Json[], after: readonly Json[]): string[] {
+  const known = new Set(before.map((record) => JSON.stringify(record)));
+  const present = new Set(after.map((record) => JSON.stringify(record)));
+  const changed = [
+    ...after.filter((record) => !known.has(JSON.stringify(record))),
+    ...before.filter((record) => !present.has(JSON.stringify(record))),
+  ];
+  return [...new Set(changed.map(({ customerId }) => idText(customerId)).filter(Boolean))];
+}
