@@ -14,9 +14,9 @@ import {
   faDigits,
   faExact,
   formatNumber,
+  groupExact,
   parseNumber,
-  readAmount,
-  shownAmount,
+  readNumber,
 } from "../public/common/money.ts";
 
 test("Jalali dates around the turn of the year, and every day from 1900 to 2100 there and back", () => {
@@ -65,6 +65,20 @@ test("numbers and days in words are written as the platform writes them", () => 
   assert.equal(formatLongDate(new Date(2025, 5, 10)), "سه‌شنبه ۲۰ خرداد ۱۴۰۴");
 });
 
+test("counts and prices as a Persian keyboard types them", () => {
+  for (const [typed, number] of [
+    ["۲٫۵", 2.5],
+    ["٢.٥", 2.5],
+    ["۲/۵", 2.5],
+    ["۱٬۲۰۰٫۵", 1200.5],
+    ["1,200", 1200],
+    ["متر", 0],
+  ] as const) {
+    assert.equal(readNumber(typed), number, typed);
+  }
+  assert.equal(groupExact("۱۲۳۴۵۶۷٫۵"), "1,234,567.5");
+});
+
 test("amounts as money fields read and write them", () => {
   for (const [value, text, number] of [
     [1234567, "1,234,567", 1234567],
@@ -77,10 +91,4 @@ test("amounts as money fields read and write them", () => {
     assert.equal(formatNumber(value), text);
     assert.equal(parseNumber(value), number);
   }
-});
-
-test("a field shows whole toman, and left as it was keeps the fraction", () => {
-  assert.equal(shownAmount(1500.5), "1,501");
-  assert.equal(readAmount("1,501", 1500.5), 1500.5);
-  assert.equal(readAmount("1,502", 1500.5), 1502);
 });

@@ -23,11 +23,6 @@ export function amountOf(value: unknown): number {
 /** What a money field shows of a stored amount: whole toman. */
 export const shownAmount = (stored: unknown): string => formatNumber(Math.round(amountOf(stored)));
 
-/** The amount that such a field stands for: left as it was, the stored one with its fraction. */
-export function readAmount(shown: unknown, stored: unknown): number {
-  return shown === shownAmount(stored) ? amountOf(stored) : parseNumber(shown);
-}
-
 /** A text with its Persian and Arabic-Indic digits as Latin ones. */
 export function latinDigits(text: string): string {
   return text.replace(/[۰-۹٠-٩]/g, (digit) => String(digit.charCodeAt(0) & 15));

@@ -1,0 +1,68 @@
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import type { PelmaroMedia } from "../../public/media/media-store.ts";
+import { open, useBrowser } from "../browser.ts";
+
+useBrowser();
+
+declare const window: Window & { PelmaroMedia: typeof PelmaroMedia; release(): void };
+
+test("a tap beside a form loses nothing, beside a list it closes the list", async () => {
+  const customers = [{ id: "c1", name: "رضا", phone: "0912" }];
+  const { page } = await open("customer_view", { store: { customers, viewCustomer: "0" } });
+  const beside = () => page.mouse.click(180, 8);
+  await page.click("#newInvoiceBtn");
+  await page.fill("#quickInvTitle", "نصب");
+  await beside();
+  assert.equal(await page.inputValue("#quickInvTitle"), "نصب");
+  await page.keyboard.press("Escape");
+  await page.locator("#quickInvOverlay").waitFor({ state: "detached" });
+
+  await page.click(".sum-card");
+  await page.waitForSelector("#balanceOverlay");
+  await beside();
+  assert.equal(await page.locator("#balanceOverlay").count(), 0);
+});
+
+test("a Persian keyboard's numbers are kept as numbers, and its phones are the same phones", async () => {
+  const customers = [{ id: "c1", name: "رضا", phone: "09121112233" }];
+  const { page, stored } = await open("jobs", { store: { customers } });
+  await page.click("#newJob");
+  await page.fill("[name=title]", "تابلو");
+  await page.locator("[name=customerName]").fill("رضا");
+  await page.locator("[name=customerPhone]").pressSequentially("۰۹۱۲۱۱۱۲۲۳۳");
+  await page.getByText("این شماره متعلق به").waitFor();
+  await page.locator("[name=amount]").pressSequentially("۲۵۰۰۰۰۰");
+  assert.equal(await page.inputValue("[name=amount]"), "2,500,000");
+  await page.locator("#jobFormSheet").getByText("ذخیره", { exact: true }).click();
+  const [job] = await stored("jobs");
+  assert.deepEqual([job.customerId, job.guestPhone, job.amount], ["c1", "09121112233", 2_500_000]);
+  assert.equal((await stored("customers")).length, 1);
+});
+
+test("saving waits for a picture that is still being stored", async () => {
+  const customers = [{ id: "c1", name: "رضا", phone: "0912" }];
+  const { page, stored } = await open("customer_view", { store: { customers, viewCustomer: "0" } });
+  const photo = { name: "slip.png", mimeType: "image/png", buffer: await page.screenshot() };
+  await page.click("#newPaymentBtn");
+  await page.fill("#paymentAmount", "50000");
+  await page.evaluate(() => {
+    const put = window.PelmaroMedia.putDataUrl;
+    const released = new Promise<void>((resolve) => {
+      window.release = resolve;
+    });
+    window.PelmaroMedia.putDataUrl = async (...picture) => {
+      await released;
+      return put(...picture);
+    };
+  });
+  await page.setInputFiles("#paymentOverlay input[type=file]", photo);
+  await page.getByRole("button", { name: "تأیید" }).click();
+  await page.locator("#imageCropRoot").waitFor({ state: "detached" });
+  const save = page.locator("#paymentOverlay .btn-primary");
+  assert.ok(await save.isDisabled());
+  await page.evaluate(() => window.release());
+  await save.click();
+  await page.locator("#paymentOverlay").waitFor({ state: "detached" });
+  assert.match((await stored("payments"))[0].proofImage, /^media:/);
+});
