@@ -37,13 +37,22 @@ export function mediaSection(job: Job): TemplateResult {
     </div>`;
 }
 
+/** Files on their way to a job: its profile is neither saved nor cancelled without them. */
+let pending = 0;
+export const mediaPending = (): boolean => pending > 0;
+
 async function addJobProfileMedia(id: string, choice: FileChoice): Promise<void> {
-  const item = await readMediaFile(await chooseFile(choice), undefined, { maxImageBytes: 400_000 });
-  if (!item) return;
-  changeJob(id, (job) => {
-    job.media = [...mediaOf(job), item];
-  });
-  redraw.profile();
+  pending++;
+  try {
+    const item = await readMediaFile(await chooseFile(choice), undefined, { maxImageBytes: 400_000 });
+    if (!item) return;
+    changeJob(id, (job) => {
+      job.media = [...mediaOf(job), item];
+    });
+  } finally {
+    pending--;
+    redraw.profile();
+  }
 }
 
 function removeJobProfileMedia(id: string, item: MediaItem): void {

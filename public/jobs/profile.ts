@@ -8,7 +8,7 @@ import type { ChecklistItem } from "./checklist.ts";
 import { attendanceStats, jobFacts } from "./facts.ts";
 import { workersCost } from "./fixed-pay.ts";
 import { invoiceLinks } from "./invoice-links.ts";
-import { mediaSection, mediaStrip } from "./job-media.ts";
+import { mediaPending, mediaSection, mediaStrip } from "./job-media.ts";
 import {
   changeProfileJob,
   endProfile,
@@ -29,8 +29,8 @@ const sheet = formSheet(
         title: profileTitle(job),
         body: sections(job),
         actions: html`
-          <button class="btn-primary" type="button" @click=${sheet.close}>ذخیره</button>
-          <button class="btn-neutral" type="button" @click=${cancelJobProfile}>انصراف</button>`,
+          <button class="btn-primary" type="button" ?disabled=${mediaPending()} @click=${sheet.close}>ذخیره</button>
+          <button class="btn-neutral" type="button" ?disabled=${mediaPending()} @click=${cancelJobProfile}>انصراف</button>`,
       }
     );
   },
