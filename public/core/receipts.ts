@@ -147,10 +147,10 @@ export function editPayment(id: string, change: PaymentChange): Payment | null {
   return AppDB.atomically(() => {
     const amount = change.amount - tipOf(old);
     const before = old.amount - tipOf(old);
+    const payment: Payment = { ...old, ...change };
     const resize = (shares: PaymentAllocation[] = []) =>
       before > 0 && amount !== before ? scaled(shares, amount, before) : shares;
-    const payment: Payment = { ...old, ...change };
-    if (old.allocations) payment.allocations = resize(old.allocations);
+    if (old.allocations) payment.allocations = resize(old.allocations).map(withRestForgiven);
     const booked = idText(old.customerId) !== "";
     if (booked) payment.ledgerId = ledgerIdOf(old);
     const stored = booked
@@ -180,9 +180,24 @@ function changeRow(
     date,
     method,
     note,
-    ...(resized ? { amount, allocations: resize(row.allocations) } : {}),
+    ...(resized ? { amount, allocations: resize(row.allocations).map(asOn(payment)) } : {}),
   });
 }
+
+/** What was settled with a discount stays settled: the discount is whatever the payment leaves open. */
+function withRestForgiven(share: PaymentAllocation): PaymentAllocation {
+  const { settlement, remainBefore, amount } = share;
+  if (settlement !== "discount" || remainBefore === undefined) return share;
+  return { ...share, discountAmount: Math.max(0, remainBefore - amount) };
+}
+
+/** A ledger row may hold a job's discount apart from what paid the job: it is as large as on the receipt. */
+const asOn =
+  ({ allocations = [] }: Payment) =>
+  (share: PaymentAllocation): PaymentAllocation => {
+    const own = allocations.find(({ type, refId }) => type === share.type && sameId(refId, share.refId));
+    return share.settlement === "discount" && own ? { ...share, discountAmount: own.discountAmount } : share;
+  };
 
 type RowOwner = Pick<Payment, "id" | "customerId" | "ledgerId">;
 

@@ -65,6 +65,38 @@ test("a long invoice lies on sheets: each row once, the sums on the last, printe
   }
 });
 
+test("the invoice becomes one picture; when that fails, it stays as it was and can be printed", async () => {
+  const line = { name: "کلید & <پریز>", price: 1000, unit: "عدد", count: 1, qty: 1, discount: 0 };
+  const items = Array.from({ length: 30 }, () => line);
+  const { page, dialogs } = await start("invoice_view", [bill("7", { items })], {
+    store: { viewInvoiceId: "7" },
+  });
+  await page.evaluate("AndroidShare.saveToAppFolder = (...file) => { window.saved = file; return 'x'; }");
+  const picture = async (label: string) => {
+    await page.click("#exportButton");
+    await page.click(`text=${label}`);
+  };
+  await picture("ذخیره تصویر");
+  await page.waitForFunction("window.saved");
+  const [folder, name, width, height] = await page.evaluate(async () => {
+    const [folder, name, address] = (window as unknown as { saved: string[] }).saved;
+    const image = new Image();
+    image.src = address!;
+    await image.decode();
+    return [folder, name, image.width, image.height];
+  });
+  assert.deepEqual([folder, name, width], ["Invoices", "فاکتور_7.png", 1588]);
+  assert.ok(Number(height) > 2 * 2246, "all sheets, below each other");
+
+  const before = await page.innerHTML("#doc");
+  await page.evaluate("Image.prototype.decode = () => Promise.reject(new Error('no room'))");
+  await page.evaluate("AndroidShare.printHtml = () => { window.printed = true; }");
+  await picture("ارسال تصویر");
+  await page.waitForFunction("window.printed");
+  assert.deepEqual(dialogs, ["تصویر فاکتور ذخیره شد:\nx", "ثبت تصویر از قالب ممکن نشد.\nچاپ سیستم باز شود؟"]);
+  assert.equal(await page.innerHTML("#doc"), before);
+});
+
 test("a payment that forgives the rest settles the invoice, and can be corrected", async () => {
   const { page, dialogs, stored } = await start("invoice_view", [bill("7")], {
     store: { viewInvoiceId: "7" },

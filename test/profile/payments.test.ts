@@ -67,6 +67,24 @@ test("a receipt shrinks and grows with its shares, and keeps its tip", () => {
   assert.deepEqual([active("payment")[0]?.amount, active("bonus")[0]?.amount], [600, 600]);
 });
 
+test("the discount of a settled invoice moves with its payment, on an account and without one", () => {
+  for (const customerId of [reza.id, ""]) {
+    start({ savedInvoices: [bill("a", 1000, { customerId })] });
+    const share = shareOf("invoice", "a", 1000, 600, "discount");
+    const paid = savePayment(receipt(600, [share], { customerId }))!;
+    for (const [amount, discount] of [
+      [700, 300],
+      [1000, 0],
+      [600, 400],
+    ] as const) {
+      assert.ok(editPayment(paid.id, { date: paid.date, method: "cash", note: "", amount }));
+      const { paidAmount, settledDiscount, status } = invoice("a");
+      assert.deepEqual([paidAmount, settledDiscount ?? 0], [amount, discount], customerId);
+      assert.match(String(status), /^paid/);
+    }
+  }
+});
+
 test("a removed receipt takes its discount, its tip and the credit made out of that", () => {
   const pay = () => {
     start({ savedInvoices: [bill("a", 1000)] });

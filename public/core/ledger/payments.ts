@@ -89,12 +89,28 @@ export const editPaymentEntry = (ledgerId: unknown, patch: Partial<LedgerEntry>)
       changed(row);
       Object.assign(row, patch);
       changed(row);
+      if (patch.allocations) resizeDiscounts(row);
     }
     if (patch.customerId !== undefined || patch.id !== undefined) touchGroups("ledger");
     const customerId = rows[0]?.customerId;
     if (customerId) followUp(() => void syncAllPaidFlags(customerId));
     return true;
   }, false);
+
+/** The discounts given with a payment are as large as its shares say. One of 0 stands, for when it is needed again. */
+function resizeDiscounts({ id, allocations }: LedgerEntry): void {
+  for (const row of records("ledger")) {
+    if (row?.type !== "discount" || idText(row.linkedPaymentId) !== id || !isStanding(row)) continue;
+    const share = allocations?.find(
+      (one) =>
+        one?.settlement === "discount" && refKey(one.type, one.refId) === refKey(row.refType, row.refId),
+    );
+    if (share?.discountAmount === undefined || share.discountAmount === row.amount) continue;
+    changed(row);
+    row.amount = share.discountAmount;
+    changed(row);
+  }
+}
 
 /**
  * Changes an active payment on a job. Its shares on other documents stay; the job gets of the rest what it needs. Null

@@ -97,6 +97,8 @@ function backFromPreview(): void {
 function openExportSheet(): void {
   openActions("exportSheet", "چاپ / ارسال", [
     ["چاپ / ذخیره PDF", printInvoice],
+    ["ذخیره تصویر", () => savePicture("save")],
+    ["ارسال تصویر", () => savePicture("share")],
     ["ارسال متن فاکتور", () => inv && shareInvoiceText(inv)],
   ]);
 }
@@ -106,6 +108,16 @@ function printInvoice(): void {
   const title = exportTitle(inv);
   const paper = InvoiceTemplates.paperOf();
   NativeIO.printHtml(title, buildPrintDocument(printedPages(doc()), title, paper, lengthOf(doc())));
+}
+
+async function savePicture(mode: "save" | "share"): Promise<void> {
+  if (!inv) return;
+  const sheets = [...doc().querySelectorAll<HTMLElement>(".a4-page")];
+  const drawn = import("./picture.ts").then(({ exportPicture }) =>
+    exportPicture(inv!, sheets, paperNamed(InvoiceTemplates.paperOf()), mode),
+  );
+  if (await drawn.catch(() => false)) return;
+  if (confirm("ثبت تصویر از قالب ممکن نشد.\nچاپ سیستم باز شود؟")) printInvoice();
 }
 
 function openMoreSheet(): void {
