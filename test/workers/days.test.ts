@@ -98,13 +98,35 @@ test("a full store keeps neither the day nor its job's, and says so once", () =>
 });
 
 test("a day is the same one by its date and job", () => {
-  const held = [day("a_1"), day("a_2", ["j1"])];
-  const same = (next: AttendanceRecord) => sameDayOf(held, next)?.id;
-  assert.equal(same(day("n")), "a_1");
-  assert.equal(same(day("n", ["j2", "j1"])), "a_2");
-  assert.equal(same(day("n", ["j2"])), undefined);
-  assert.equal(same(day("n", [], { date: "2025-06-11" })), undefined);
-  assert.equal(same(day("a_1")), undefined, "itself");
+  const half = plainDay("half", 8);
+  const held = [day("a_1", [], half), day("a_2", ["j1"]), day("a_3", [], { date: "2025-06-01" })];
+  const cases: [AttendanceRecord, string | undefined][] = [
+    [day("n"), "a_1"],
+    [day("n", ["j2", "j1"]), "a_2"],
+    [day("n", ["j2"]), undefined],
+    [day("n", ["j2"], { date: "2025-06-01" }), "a_3"],
+    [day("n", ["j2"], { date: "2025-06-01", ...half }), undefined],
+    [day("n", [], { date: "2025-06-11" }), undefined],
+    [day("a_1", [], half), undefined],
+  ];
+  for (const [next, same] of cases) assert.equal(sameDayOf(held, next)?.id, same, JSON.stringify(next));
+});
+
+test("a whole day recorded without a job is the one that the job's log then names", () => {
+  start({ workerAttendance_a: [day("a_1", [], { otAmount: 70 })] });
+  const there = { workerId: "a", dayType: "full", mode: "day", hours: 8 } as const;
+  changeJob("j1", (changed) => logDay(changed, { date: "2025-06-10", assignments: [there], note: "" }));
+  assert.deepEqual(
+    stored<AttendanceRecord[]>("workerAttendance_a").map(({ id, jobId, otAmount }) => [id, jobId, otAmount]),
+    [["a_1", "j1", 70]],
+  );
+  // a logged day given to another job is no longer this one's to remove
+  start();
+  changeJob("j1", (changed) => logDay(changed, { date: "2025-06-10", assignments: [there], note: "" }));
+  const [logged] = stored<AttendanceRecord[]>("workerAttendance_a");
+  storeDay("a", { ...logged!, jobId: "j2", jobIds: ["j2"] }, logged);
+  changeJob("j1", (changed) => removeDay(changed, workDays("j1")[0]!));
+  assert.equal(stored<AttendanceRecord[]>("workerAttendance_a")[0]?.jobId, "j2");
 });
 
 test("hours of a day", () => {

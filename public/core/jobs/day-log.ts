@@ -7,6 +7,7 @@ import {
   saveWorkerAttendance,
   tenths,
 } from "../workers/attendance.ts";
+import { sameDayOf } from "../workers/days.ts";
 import { jobsOfDay } from "../workers/mirror.ts";
 import { loadWorkersList } from "../workers/store.ts";
 import { normalizeDayAssignments } from "./workdays.ts";
@@ -51,7 +52,11 @@ export function logDay(job: Job, { date, assignments, note }: DayEntry): void {
 /** The presence was recorded on the worker's profile. */
 const isOwn = ({ workerId, attendanceId }: WorkDayAssignment): boolean =>
   !!attendanceId &&
-  loadWorkerAttendance(workerId).some(({ id, fromJobWorklog }) => id === attendanceId && !fromJobWorklog);
+  loadWorkerAttendance(workerId).some((record) => record.id === attendanceId && !isLogs(record));
+
+/** The log made the record and nothing else has been tied to it: it goes with the logged day. */
+const isLogs = (record: AttendanceRecord): boolean =>
+  !!record.fromJobWorklog && jobsOfDay(record).length === 1;
 
 export function removeDay(job: Job, { id, date }: WorkDay): void {
   const days = ensureWorkDays(job);
@@ -73,15 +78,23 @@ function syncWorkDayToWorkers(
   day: Pick<WorkDay, "id" | "date" | "note">,
   assignments: readonly WorkDayAssignment[],
 ): WorkDayAssignment[] {
-  const isOnJob = (record: AttendanceRecord) => jobsOfDay(record).includes(idText(job.id));
-  // a record moved to another date on the worker's profile is no longer of this day
+  // a record moved to another date or job on the worker's profile is no longer of this day
   const isOfDay = (record: AttendanceRecord) =>
-    record.date === day.date && ((!!day.id && record.workDayId === day.id) || isOnJob(record));
+    record.date === day.date && jobsOfDay(record).includes(idText(job.id));
   const logged = new Map<WorkDayAssignment, string>();
   for (const worker of loadWorkersList()) {
     const assignment = assignments.find((one) => sameId(one.workerId, worker.id));
     const records = loadWorkerAttendance(worker.id);
-    const held = records.filter((record) => isOfDay(record) && (assignment || record.fromJobWorklog));
+    const wanted = assignment && {
+      id: "",
+      date: day.date,
+      dayType: assignment.dayType,
+      jobIds: [idText(job.id)],
+    };
+    const same = wanted && sameDayOf(records, wanted);
+    const held = records.filter(
+      (record) => record === same || (isOfDay(record) && (assignment || isLogs(record))),
+    );
     const [old] = held;
     if (!old && !assignment) continue;
     const others = records.filter((record) => !held.includes(record));
@@ -125,15 +138,16 @@ function attendanceRecord(
   // an old record keeps what was added on the worker's profile, overtime money above all; its time ranges are over
   const { ranges, fixedForJob, ...kept } = old ?? { id: `a_wl_${day.id}_${workerId}` };
   const presence = { date: day.date, from, to, hours, dayType, mode, ...pay };
-  if (old && !old.fromJobWorklog)
-    return { ...old, ...presence, ranges: null, fixedForJob: !!pay.fixedForJob };
+  const named = { jobId: job.id, jobIds: [job.id], jobTitle: job.title || "" };
+  if (old && !isLogs(old)) {
+    const link = jobsOfDay(old).length ? {} : { jobMode: "single" as const, ...named };
+    return { ...old, ...presence, ...link, ranges: null, fixedForJob: !!pay.fixedForJob };
+  }
   return {
     ...kept,
     ...presence,
     jobMode: "one",
-    jobId: job.id,
-    jobIds: [job.id],
-    jobTitle: job.title || "",
+    ...named,
     fromJobWorklog: true,
     workDayId: day.id,
     note: day.note || "",

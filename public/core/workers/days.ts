@@ -75,19 +75,23 @@ export function getExistingJobFixed(workerId: string, job: Job): number {
 }
 
 /**
- * A day that is already there, whichever screen recorded it: of the same job, or with neither naming one. Nobody is
- * paid for it twice.
+ * A day that is already there, whichever screen recorded it: of the same job, with neither naming one, or both whole
+ * days of which one names a job. Nobody is paid for it twice.
  */
 export function sameDayOf(
   days: readonly AttendanceRecord[],
-  next: AttendanceRecord,
+  next: Pick<AttendanceRecord, "id" | "date" | "dayType" | "jobIds">,
 ): AttendanceRecord | undefined {
   const jobs = jobsOfDay(next);
-  return days.find((day) => {
-    if (day.date !== next.date || sameId(day.id, next.id)) return false;
-    const held = jobsOfDay(day);
-    return jobs.length ? held.some((id) => jobs.includes(id)) : !held.length;
-  });
+  const others = days.filter(({ id, date }) => date === next.date && !sameId(id, next.id));
+  const isWhole = ({ dayType = "full" }: Pick<AttendanceRecord, "dayType">) => dayType === "full";
+  return (
+    others.find((day) => jobsOfDay(day).some((id) => jobs.includes(id))) ??
+    others.find((day) => {
+      const held = jobsOfDay(day).length;
+      return jobs.length && held ? false : !(jobs.length || held) || (isWhole(day) && isWhole(next));
+    })
+  );
 }
 
 // storing

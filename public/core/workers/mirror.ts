@@ -6,7 +6,7 @@ import { DAY_END, DAY_START } from "./attendance.ts";
 
 /** A worker's day also stands on each of its jobs, as the worker's assignment on one of the job's days. */
 
-export const jobsOfDay = ({ jobIds, jobId }: AttendanceRecord): string[] =>
+export const jobsOfDay = ({ jobIds, jobId }: Pick<AttendanceRecord, "jobIds" | "jobId">): string[] =>
   (Array.isArray(jobIds) ? jobIds : [jobId]).map(idText).filter(Boolean);
 
 /** The jobs as they are once a worker's day has changed from `previous` to `next`; null where there is none. */

@@ -13,6 +13,7 @@ import {
   storeDay,
   totalHours,
 } from "../../core/workers/days.ts";
+import { jobsOfDay } from "../../core/workers/mirror.ts";
 import { workSettings } from "../../core/workers/work-settings.ts";
 import { drawOnChange } from "../../ui/drawn-sheet.ts";
 import { moneyField, tickField } from "../../ui/fields.ts";
@@ -195,8 +196,11 @@ function addAttendance(): void {
   };
   const same = sameDayOf(workedDays(), day);
   if (same && !confirm("حضور این روز قبلاً ثبت شده است. مورد جدید جای آن را بگیرد؟")) return;
-  // the record stays the same one, whichever screen made it
-  if (!storeDay(worker().id, same ? { ...same, ...day, id: same.id } : day, same, asked)) return;
+  // the record stays the same one, whichever screen made it; named without a job, it keeps the one that it has
+  const kept =
+    same && !linked.length && jobsOfDay(same).length ? { ...same, ...hours, otAmount: draft.otAmount } : null;
+  const stored = kept ?? (same ? { ...same, ...day, id: same.id } : day);
+  if (!storeDay(worker().id, stored, same, asked)) return;
   Object.assign(draft, { mode: "day", dayType: "full", job: "", otAmount: 0, fixed: false, fixedOf: "" });
   page.redraw();
 }
