@@ -5,6 +5,7 @@ import type { CatalogFolder, CatalogItem } from "../common/records.ts";
 import { getText, setText } from "../common/texts.ts";
 import { breadcrumbPath } from "../core/catalogue/tree.ts";
 import { AppDB } from "../core/db.ts";
+import { cancelButton, listSheet } from "../ui/drawn-sheet.ts";
 
 /** A trash, item filters and a path bar for lists of catalogue items. It stands alone: a page that wants it loads this file. */
 
@@ -114,55 +115,43 @@ function injectStyles(): void {
   document.head.append(style);
 }
 
-function trashSheet(): HTMLElement {
-  const known = document.getElementById("fmTrashSheet");
-  if (known) return known;
-  const sheet = document.createElement("div");
-  sheet.id = "fmTrashSheet";
-  sheet.className = "sheet-overlay";
-  sheet.addEventListener("click", ({ target }) => target === sheet && closeTrash());
-  document.body.append(sheet);
-  return sheet;
-}
-
-const closeTrash = () => trashSheet().classList.remove("open");
+let putBack: ((entry: WageTrashEntry) => void) | undefined;
 
 /** Shows the trash. `onRestore` puts a record back that has just left it. */
 function openTrashUI(onRestore?: (entry: WageTrashEntry) => void): void {
-  const restore = (entry: WageTrashEntry) => {
-    // an entry that its record could not be made of stays in the trash
-    const restored = AppDB.atomically(() => {
-      const left = saveTrash(loadTrash().filter((one) => one.id !== entry.id));
-      if (left) onRestore?.(entry);
-      return left;
-    });
-    if (restored) openTrashUI(onRestore);
-  };
-  const entries = loadTrash();
-  render(
-    html`<div class="sheet" role="dialog">
-      <div class="sheet-top"><h2>سطل زباله</h2></div>
-      <div class="sheet-body">
-        ${entries.length ? nothing : html`<p class="empty">سطل خالی است</p>`}
-        ${entries.map(
-          (entry) => html`<div class="row spread ruled">
-            <span>${entry.kind === "folder" ? `📁 ${entry.name || "پوشه"}` : `📦 ${entry.name || "آیتم"}`}
-              <small>${entry.pathLabel}</small></span>
-            <button type="button" class="btn-neutral" @click=${() => restore(entry)}>بازیابی</button></div>`,
-        )}
-      </div>
-      <div class="sheet-actions">
-        <button type="button" class="btn-danger" @click=${emptyTrash}>خالی کردن</button>
-        <button type="button" class="btn-neutral" @click=${closeTrash}>بستن</button>
-      </div></div>`,
-    trashSheet(),
-  );
-  trashSheet().classList.add("open");
+  putBack = onRestore;
+  trash.open();
 }
+
+const trash = listSheet("fmTrashSheet", () => {
+  const entries = loadTrash();
+  return {
+    title: "سطل زباله",
+    body: html`
+      ${entries.length ? nothing : html`<p class="empty">سطل خالی است</p>`}
+      ${entries.map(
+        (entry) => html`<div class="row spread ruled">
+          <span>${entry.kind === "folder" ? `📁 ${entry.name || "پوشه"}` : `📦 ${entry.name || "آیتم"}`}
+            <small>${entry.pathLabel}</small></span>
+          <button type="button" class="btn-neutral" @click=${() => restore(entry)}>بازیابی</button></div>`,
+      )}`,
+    actions: html`
+      <button type="button" class="btn-danger" @click=${emptyTrash}>خالی کردن</button>
+      ${cancelButton("بستن")}`,
+  };
+});
+
+/** An entry that its record could not be made of stays in the trash. */
+const restore = (entry: WageTrashEntry): boolean =>
+  AppDB.atomically(() => {
+    const left = saveTrash(loadTrash().filter((one) => one.id !== entry.id));
+    if (left) putBack?.(entry);
+    return left;
+  });
 
 function emptyTrash(): void {
   if (!confirm("سطل زباله برای همیشه خالی شود؟") || !saveTrash([])) return;
-  closeTrash();
+  trash.close();
   published<() => void>("renderFilterBar")?.();
 }
 
