@@ -16,7 +16,9 @@ type Strip = (value: unknown) => number;
 /** What goes, in this order: copies, pictures that the media store has as well, and only then the others. */
 const STEPS: readonly (readonly [key: string, strip: Strip | null])[] = [
   ...COPIES.map((key) => [key, null] as const),
-  ...["jobs", "savedInvoices", "payments", "ledger"].map((key) => [key, stripStoredBodies] as const),
+  ...["portfolio", "jobs", "savedInvoices", "payments", "ledger"].map(
+    (key) => [key, stripStoredBodies] as const,
+  ),
   ["payments", stripOldProofs],
   ["ledger", (value) => stripOldProofs(value) + stripPictures(value)],
   ["jobs", stripPictures],
@@ -61,9 +63,10 @@ function clear(key: string, strip: Strip | null): number {
 function stripStoredBodies(value: unknown, depth = 0): number {
   if (!isObject(value) || depth > DEEPEST) return 0;
   let cleared = 0;
-  if (value.mediaId && text(value.dataUrl).startsWith("data:")) {
-    cleared = text(value.dataUrl).length;
-    value.dataUrl = null;
+  for (const field of value.mediaId ? ["dataUrl", "data"] : []) {
+    if (!text(value[field]).startsWith("data:")) continue;
+    cleared += text(value[field]).length;
+    value[field] = null;
   }
   for (const inner of Object.values(value)) cleared += stripStoredBodies(inner, depth + 1);
   return cleared;

@@ -139,6 +139,17 @@ const SHAPES: Readonly<Record<string, Shape>> = {
   friendRequestsOut: FRIEND_REQUEST,
   categories: CATALOGUE,
   userCategories: CATALOGUE,
+  portfolio: {
+    prefix: "pf",
+    ids: ["id", "remoteId", "authorId"],
+    texts: ["type", "data", "image", "caption", "title", "authorName", "authorAvatar", "createdAt"],
+    lists: {
+      media: { texts: ["type", "data", "name", "mime"] },
+      likes: IDS,
+      privateUsers: IDS,
+      comments: { ids: ["id", "authorId"], texts: ["text", "authorName", "at"] },
+    },
+  },
   workerAttendance_: {
     ids: ["id", "jobId", "workDayId"],
     amounts: DAY_PAY,

@@ -7,12 +7,12 @@ import { startSocial } from "../core/social/social-net.ts";
 import { pageAddress } from "../shell/links.ts";
 import { startScreen } from "../shell/screen.ts";
 import { byId, typedIn } from "../ui/dom.ts";
+import { face } from "../ui/face.ts";
 import { timeLabel } from "./chat/bubble.ts";
 import { demoThread } from "./chat/demo.ts";
 import { NOT_KEPT, startInbox } from "./chat/inbox.ts";
 import { room, showRelayStatus, showStatus } from "./chat/open-room.ts";
 import { openThread, startRoom } from "./chat/room.ts";
-import { face } from "./face.ts";
 
 /** The user's conversations, and the people to start one with. */
 

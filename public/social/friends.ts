@@ -23,9 +23,9 @@ import { openPage } from "../shell/links.ts";
 import { startScreen } from "../shell/screen.ts";
 import { byId } from "../ui/dom.ts";
 import { cancelButton, formSheet, listSheet } from "../ui/drawn-sheet.ts";
+import { face } from "../ui/face.ts";
 import { field } from "../ui/fields.ts";
 import { onLongPress } from "../ui/long-press.ts";
-import { face } from "./face.ts";
 import { reportForm } from "./report-sheet.ts";
 
 /** The user's friends, the requests between people, and the way to new ones. */

@@ -1,6 +1,6 @@
 import { html, nothing, render } from "lit-html";
 import { pictureAddress } from "../common/picture-address.ts";
-import { type PostSlide, slidesOf } from "../core/community/posts.ts";
+import { type PortfolioPost, slidesOf } from "../core/community/posts.ts";
 import { block, isBlocked, unblock } from "../core/social/blocked.ts";
 import {
   hasPendingRequest,
@@ -20,14 +20,14 @@ import {
   rememberPerson,
   solverPoints,
 } from "../core/social/people.ts";
+import { postGrid } from "../sheets/posts/grid.ts";
 import { BackNav } from "../shell/back-nav.ts";
 import { openPage, replacePage } from "../shell/links.ts";
 import { startScreen } from "../shell/screen.ts";
 import { byId } from "../ui/dom.ts";
 import { listSheet } from "../ui/drawn-sheet.ts";
-import { face } from "./face.ts";
+import { face } from "../ui/face.ts";
 import { openFeed } from "./post-feed.ts";
-import { slideMedia } from "./post-slides.ts";
 import { reportForm } from "./report-sheet.ts";
 
 /** Another user: who he is, what he shows of his work, and how the two stand. */
@@ -88,18 +88,17 @@ function draw(): void {
       <div class="tabs"><button class="tab-btn active" type="button" title="نمونه کارها">▦</button></div>
       ${
         posts.length
-          ? html`<div class="post-grid">${posts.map((post, at) => cell(slidesOf(post), () => openFeed(person, posts, at)))}</div>`
+          ? postGrid(posts, (at) => openFeed(person, posts, at), slideMark)
           : html`<p class="empty">هنوز نمونه کار عمومی ندارد</p>`
       }`,
     byId("mainContent"),
   );
 }
 
-function cell(slides: PostSlide[], open: () => void) {
-  const [first] = slides;
-  const mark = slides.length > 1 ? "⧉" : first?.type === "video" ? "▶" : "";
-  return html`<button class="post-cell" type="button" aria-label="نمایش پست" @click=${open}>
-    ${first ? slideMedia(first) : nothing}${mark ? html`<b>${mark}</b>` : nothing}</button>`;
+function slideMark(post: PortfolioPost) {
+  const slides = slidesOf(post);
+  const mark = slides.length > 1 ? "⧉" : slides[0]?.type === "video" ? "▶" : "";
+  return mark ? html`<b>${mark}</b>` : nothing;
 }
 
 const options = listSheet("userOptions", () => {

@@ -1,6 +1,7 @@
 import { html, render, type TemplateResult } from "lit-html";
 import { guard } from "lit-html/directives/guard.js";
 import { ref } from "lit-html/directives/ref.js";
+import { repeat } from "lit-html/directives/repeat.js";
 
 /** Fills a phone's screen; the next rows follow once it is painted. */
 const FIRST = 12;
@@ -9,13 +10,15 @@ const PORTION = 40;
 /**
  * Draws long lists: the first rows at once, further ones as the end comes near. `draw` shows new rows and keeps how
  * many are on the page; `fromStart` begins again with the first. `scroller` is the box that scrolls, if not the page.
- * An empty list leaves the place to `empty`.
+ * An empty list leaves the place to `empty`. With `keyOf` a row's elements go with its record when others come before
+ * it: what plays or is typed there goes on.
  */
 export function portionedList<T>(
   box: HTMLElement,
   row: (item: T) => unknown,
   empty: () => unknown,
   scroller: HTMLElement | null = null,
+  keyOf?: (item: T) => unknown,
 ) {
   let items: readonly T[] = [];
   let shown = FIRST;
@@ -27,7 +30,9 @@ export function portionedList<T>(
       portions.push(items.slice(Math.max(0, to - PORTION), to));
     }
     // a portion already on the page is not drawn again when the next one joins
-    const rows = portions.map((portion) => guard([drawing], () => portion.map(row)));
+    const rows = portions.map((portion) =>
+      guard([drawing], () => (keyOf ? repeat(portion, keyOf, row) : portion.map(row))),
+    );
     const more = shown < items.length ? html`<div class="list-more"></div>` : "";
     render(items.length ? [rows, more] : empty(), box);
     nearEnd.disconnect();
@@ -49,6 +54,12 @@ export function portionedList<T>(
   };
   return {
     draw,
+    /** Has the row at this place on the page. */
+    reach(place: number) {
+      if (place < shown) return;
+      shown += Math.ceil((place + 1 - shown) / PORTION) * PORTION;
+      paint();
+    },
     fromStart(list: readonly T[]) {
       shown = FIRST;
       draw(list);

@@ -8,7 +8,7 @@ import { AppDB } from "../db.ts";
 export interface PostSlide {
   type?: string;
   /** What can be shown without the media store: a small picture, or an address on the server. */
-  data?: string;
+  data?: string | null;
   src?: string;
   url?: string;
   mediaId?: string | null;
@@ -29,7 +29,7 @@ export interface PostComment {
 export interface PortfolioPost {
   id: string;
   type?: string;
-  data?: string;
+  data?: string | null;
   image?: string;
   mediaId?: string | null;
   media?: PostSlide[];
@@ -47,6 +47,11 @@ export interface PortfolioPost {
   reactions?: Record<string, string[]>;
   comments?: PostComment[];
   createdAt?: string;
+  updatedAt?: string;
+  /** The id of its copy on the server. */
+  remoteId?: string;
+  /** It came from the server's feed. */
+  remote?: boolean;
   /** It came from another device by a file. */
   fromCommunity?: boolean;
   [field: string]: unknown;
@@ -60,7 +65,33 @@ export interface Author {
 
 export const REACTIONS = ["👍", "🔥", "👏", "❤️", "😮", "😂"] as const;
 
+/** The id under which the server has the post; empty for one that it does not have. */
+export const serverIdOf = ({ id, remoteId }: PortfolioPost): string =>
+  remoteId || (id.startsWith("p_") ? id : "");
+
 export const loadPosts = (): PortfolioPost[] => AppDB.list("portfolio").filter(isObject);
+
+export const STORE_FULL_OF_POSTS =
+  "حافظه متنی پر است.\nعکسها در حافظه جدا (IndexedDB) هستند؛ چند پست قدیمی را حذف کنید یا از تنظیمات «انتقال عکسهای قدیمی» را بزنید.";
+
+/** False when the store refused, which the user has been told. */
+export function storePosts(posts: readonly PortfolioPost[]): boolean {
+  if (AppDB.setQuiet("portfolio", posts.map(slimPost))) return true;
+  alert(STORE_FULL_OF_POSTS);
+  return false;
+}
+
+/** A preview that stands in the list as well as in the media store may be this long, in characters. */
+const PREVIEW = 12_000;
+
+/** The post without the copies of what the media store holds. A picture that stands nowhere else stays. */
+function slimPost(post: PortfolioPost): PortfolioPost {
+  const isCopy = ({ data, mediaId }: PostSlide) =>
+    !!data &&
+    (/^(blob|media):/.test(data) || (!!mediaId && data.startsWith("data:") && data.length >= PREVIEW));
+  const slim = <T extends PostSlide>(slide: T): T => (isCopy(slide) ? { ...slide, data: "" } : slide);
+  return post.media?.some(isCopy) || isCopy(post) ? slim({ ...post, media: post.media?.map(slim) }) : post;
+}
 
 /** Stores a changed post; null when it is gone or the store refused. */
 export function changePost(
@@ -71,19 +102,15 @@ export function changePost(
   const post = posts.find((one) => sameId(one.id, id));
   if (!post) return null;
   const changed = { ...post, ...change(post) };
-  const stored = AppDB.setSync(
-    "portfolio",
-    posts.map((one) => (one === post ? changed : one)),
-  );
-  return stored ? changed : null;
+  return storePosts(posts.map((one) => (one === post ? changed : one))) ? changed : null;
 }
 
-const listOf = <T>(value: T[] | undefined): T[] => (Array.isArray(value) ? value : []);
-
-export const likesOf = ({ likes }: PortfolioPost): string[] => listOf(likes);
-export const commentsOf = ({ comments }: PortfolioPost): PostComment[] => listOf(comments).filter(isObject);
-export const reactorsOf = ({ reactions }: PortfolioPost, sign: string): string[] =>
-  listOf(own(reactions, sign));
+export const likesOf = ({ likes = [] }: PortfolioPost): string[] => likes;
+export const commentsOf = ({ comments = [] }: PortfolioPost): PostComment[] => comments;
+export function reactorsOf({ reactions }: PortfolioPost, sign: string): string[] {
+  const reactors = own(reactions, sign);
+  return Array.isArray(reactors) ? reactors : [];
+}
 
 /** Likes the post, or takes the like back. */
 export const toggleLike = (id: string, viewer: string): PortfolioPost | null =>
@@ -125,7 +152,7 @@ export function commentOn(id: string, author: Author, typed: string): PortfolioP
 /** What can be shown of a post, in its order. */
 export function slidesOf(post: PortfolioPost): PostSlide[] {
   const shown = ({ data, src, url, mediaId }: PostSlide) => !!(data || src || url || mediaId);
-  const slides = listOf(post.media?.length ? post.media : post.slides).filter(isObject) as PostSlide[];
+  const slides = (post.media?.length ? post.media : post.slides) ?? [];
   const usable = slides.filter(shown);
   if (usable.length) return usable;
   return [
@@ -136,10 +163,28 @@ export function slidesOf(post: PortfolioPost): PostSlide[] {
     .slice(0, 1);
 }
 
-const savedIds = (): string[] =>
-  AppDB.list("savedPosts").map((entry) => String(isObject(entry) ? entry.id : entry));
+const savedId = (entry: string | { id: string }): string => String(isObject(entry) ? entry.id : entry);
+
+/** The latest saved first. */
+export const savedIds = (): string[] => AppDB.list("savedPosts").map(savedId);
 
 export const isSaved = (id: string): boolean => savedIds().includes(String(id));
 
 export const savePost = (id: string): boolean =>
   isSaved(id) || AppDB.setSync("savedPosts", [id, ...AppDB.list("savedPosts")]);
+
+export const unsavePost = (id: string): boolean =>
+  AppDB.setSync(
+    "savedPosts",
+    AppDB.list("savedPosts").filter((entry) => savedId(entry) !== String(id)),
+  );
+
+/** By its type as declared, else by what its address says of it. */
+export function isPortfolioVideoMedia(slide: PostSlide | null | undefined, source = ""): boolean {
+  if (!slide) return false;
+  const mime = (slide.mime ?? "").toLowerCase();
+  const type = (slide.type ?? "").toLowerCase();
+  if (mime.startsWith("image/") || /^data:image\//i.test(source) || type === "image") return false;
+  if (type === "video" || (mime || type).startsWith("video/")) return true;
+  return /\.(mp4|mov|webm|mkv|3gp|avi)([?#].*)?$|^data:video\/|^blob:/i.test(source);
+}

@@ -5,6 +5,7 @@ import type { ItemComment, PriceTip } from "../../common/records.ts";
 import { isOwnPost, newestPostsFirst, postIds } from "../community/merge-posts.ts";
 import type { PortfolioPost, PostComment, PostSlide } from "../community/posts.ts";
 import { type Incoming, withEntries } from "../community/remarks.ts";
+import { deletedIds } from "../community/unsent.ts";
 import { AppDB } from "../db.ts";
 
 /** What the public feed says, merged into the phone's own lists. Nothing is taken from the phone. */
@@ -284,7 +285,9 @@ function limited(posts: PortfolioPost[]): PortfolioPost[] {
 
 /** Stores what the answer says, as far as there is room; each list by itself. */
 export function mergeFeed(answer: Json, viewer: Viewer, mediaAddress: (id: string) => string): void {
-  const feed = readFeed(answer);
+  const deleted = deletedIds();
+  const whole = readFeed(answer);
+  const feed = { ...whole, posts: whole.posts.filter(({ id }) => !deleted.has(id)) };
   const comments = mergeComments(AppDB.get("itemComments"), feed, viewer);
   if (comments.changed) AppDB.setAnyIfFits("itemComments", comments.lists);
   const quotes = mergeQuotes(AppDB.get("priceTips"), feed, viewer);

@@ -1,6 +1,7 @@
 import type { Json } from "../../common/json.ts";
 import { publish, published } from "../../common/publish.ts";
 import { setText } from "../../common/texts.ts";
+import { sendDeletions } from "../community/unsent.ts";
 import { deviceId, isAdmin } from "../role.ts";
 import { PelmaroAPIConfig } from "../social/api-config.ts";
 import { PelmaroAuth, refusalOf } from "../social/auth-service.ts";
@@ -65,6 +66,7 @@ function takeFeed(answer: Json): Json {
 
 /** Also without a session; then it holds what everybody may see. */
 async function pullFeed(): Promise<Json> {
+  await sendDeletions(PelmaroOnline.deletePost);
   const answer = await send("feed", { cache: "no-store" }).catch(() => api("feed"));
   return takeFeed(answer);
 }

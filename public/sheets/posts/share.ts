@@ -1,14 +1,17 @@
 import { html } from "lit-html";
-import { copyText } from "../common/clipboard.ts";
-import { newId, takenIn } from "../common/ids.ts";
-import type { PortfolioPost } from "../core/community/posts.ts";
-import { AppDB } from "../core/db.ts";
-import { ChatStore } from "../core/social/chat-store.ts";
-import { type FriendEntry, friendLabel, loadFriends } from "../core/social/friends.ts";
-import { displayNameOf, myProfile, viewerId } from "../core/social/profile.ts";
-import { cancelButton, listSheet } from "../ui/drawn-sheet.ts";
-import { field } from "../ui/fields.ts";
-import { face } from "./face.ts";
+import { copyText } from "../../common/clipboard.ts";
+import { newId, takenIn } from "../../common/ids.ts";
+import { findPost } from "../../core/community/own-posts.ts";
+import type { PortfolioPost } from "../../core/community/posts.ts";
+import { getViewer } from "../../core/community/viewer.ts";
+import { AppDB } from "../../core/db.ts";
+import { ChatStore } from "../../core/social/chat-store.ts";
+import { type FriendEntry, friendLabel, loadFriends } from "../../core/social/friends.ts";
+import { sessionToken } from "../../core/social/session.ts";
+import { PelmaroSocial } from "../../core/social/social-net.ts";
+import { cancelButton, listSheet } from "../../ui/drawn-sheet.ts";
+import { face } from "../../ui/face.ts";
+import { field } from "../../ui/fields.ts";
 
 /** Passes a post on: to a friend's conversation, or to another application. */
 
@@ -24,7 +27,7 @@ export interface PostShare {
   at: string;
 }
 
-declare module "../core/stored-keys.ts" {
+declare module "../../core/stored-keys.ts" {
   interface StoredLists {
     postShareQueue: PostShare;
   }
@@ -67,26 +70,34 @@ const keyOf = ({ key, id }: FriendEntry): string => key || id;
 
 const captionOf = ({ caption }: PortfolioPost): string => (caption ? `: ${caption}` : "");
 
-function shareWith(friend: FriendEntry): void {
+function shareWith(friend: FriendEntry) {
+  if (!findPost(post.id)) return alert("پست پیدا نشد");
   const key = keyOf(friend);
   const name = friendLabel(friend);
+  const text = `📎 پست از ${post.authorName || "کاربر"}${captionOf(post)}`;
+  const thread = ChatStore.getOrCreateThread({ id: key, key, name });
+  if (!ChatStore.send(thread.id, text)) return alert("حافظه گوشی پر است؛ پست ارسال نشد.");
+  if (sessionToken()) PelmaroSocial.dm(key.toUpperCase(), text).catch(() => {});
+  noteShare(key, name);
+  sheet.close();
+  alert(`پست برای «${name}» ارسال شد`);
+}
+
+function noteShare(toKey: string, toName: string): void {
+  const viewer = getViewer();
   const shares = AppDB.list("postShareQueue");
   const share: PostShare = {
     id: newId("ps", takenIn(shares)),
     postId: post.id,
-    toKey: key,
-    toName: name,
-    fromId: viewerId(),
-    fromName: displayNameOf(myProfile()) || "کاربر",
+    toKey,
+    toName,
+    fromId: viewer.id,
+    fromName: viewer.name,
     caption: post.caption ?? "",
     authorName: post.authorName ?? "",
     at: new Date().toISOString(),
   };
   AppDB.setQuiet("postShareQueue", [share, ...shares].slice(0, MOST_SHARES));
-  const thread = ChatStore.getOrCreateThread({ id: key, key, name });
-  const sent = ChatStore.send(thread.id, `📎 پست از ${post.authorName || "کاربر"}${captionOf(post)}`);
-  sheet.close();
-  if (sent) alert(`پست برای «${name}» ارسال شد`);
 }
 
 async function shareOutside(): Promise<void> {

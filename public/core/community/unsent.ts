@@ -1,0 +1,81 @@
+import { AppDB } from "../db.ts";
+import { sessionToken } from "../social/session.ts";
+
+/** What the server has still to hear of the user's posts. It outlasts the page, and a day without a network. */
+
+interface Sending {
+  id: string;
+  /** Why it will not go out as it is. */
+  refused?: string;
+}
+
+interface Deletion {
+  /** The server's id of the post. */
+  id: string;
+  sent?: true;
+}
+
+declare module "../stored-keys.ts" {
+  interface StoredLists {
+    postsToSend: Sending;
+    deletedPosts: Deletion;
+  }
+}
+
+/** An answer of the feed that was on its way may still hold a post of these. */
+const MOST_DELETIONS = 100;
+
+export const postsToSend = (): Sending[] => AppDB.list("postsToSend");
+
+const otherSendings = (id: string) => postsToSend().filter((one) => one.id !== id);
+
+export const rememberSending = (id: string, refused?: string): boolean =>
+  AppDB.setQuiet("postsToSend", [...otherSendings(id), { id, refused }]);
+
+export const forgetSending = (id: string): boolean => AppDB.setQuiet("postsToSend", otherSendings(id));
+
+export function rememberDeletion(id: string): boolean {
+  if (!id) return true;
+  const others = AppDB.list("deletedPosts").filter((one) => one.id !== id);
+  return AppDB.setQuiet("deletedPosts", [{ id }, ...others]);
+}
+
+/** Posts that the user took away: no feed brings them back. */
+export const deletedIds = (): ReadonlySet<string> => new Set(AppDB.list("deletedPosts").map(({ id }) => id));
+
+/** True for what may go better at another time: no network, no session, a server in trouble. */
+export const isPassing = (error: unknown): boolean =>
+  !(error instanceof Error) ||
+  error instanceof TypeError ||
+  error instanceof SyntaxError ||
+  /^(NO_SESSION|UNAUTHORIZED|HTTP_5)/.test(error.message);
+
+let running: Promise<void> | null = null;
+
+/** Has the server delete what was deleted here. A post that it does not let go comes back with the feed. */
+export function sendDeletions(send: (id: string) => Promise<unknown>): Promise<void> {
+  running ??= sendAll(send).finally(() => {
+    running = null;
+  });
+  return running;
+}
+
+async function sendAll(send: (id: string) => Promise<unknown>): Promise<void> {
+  const waiting = AppDB.list("deletedPosts").filter(({ sent }) => !sent);
+  if (!waiting.length || !sessionToken()) return;
+  for (const { id } of waiting) {
+    let refused = false;
+    try {
+      await send(id);
+    } catch (error) {
+      if (isPassing(error)) return;
+      refused = (error as Error).message !== "NOT_FOUND";
+    }
+    const others = AppDB.list("deletedPosts").filter((one) => one.id !== id);
+    const known = refused ? others : [{ id, sent: true as const }, ...others];
+    AppDB.setQuiet(
+      "deletedPosts",
+      known.filter(({ sent }, at) => !sent || at < MOST_DELETIONS),
+    );
+  }
+}

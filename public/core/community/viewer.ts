@@ -1,0 +1,25 @@
+import { sameId } from "../../common/ids.ts";
+import { getText } from "../../common/texts.ts";
+import { AppDB } from "../db.ts";
+import { deviceId } from "../role.ts";
+import { changeProfile, myProfile } from "../social/profile.ts";
+import type { PortfolioPost } from "./posts.ts";
+
+/** Who looks at the posts, likes them and writes. */
+export interface Viewer {
+  id: string;
+  name: string;
+  avatar: string;
+}
+
+export function getViewer(): Viewer {
+  const { userId, displayName, name, photo, avatar } = myProfile();
+  const id = userId || deviceId();
+  // a profile that cannot be read is left as it is
+  const isReadable = !!AppDB.get("myProfile") || !getText("myProfile");
+  if (!userId && isReadable) changeProfile({ userId: id }, AppDB.setQuiet);
+  return { id, name: displayName || name || "کاربر مهمان", avatar: photo || avatar || "" };
+}
+
+export const isOwner = (post: PortfolioPost, viewer = getViewer()): boolean =>
+  sameId(post.authorId, viewer.id);
