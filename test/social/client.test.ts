@@ -149,8 +149,8 @@ test("the server's lists replace the phone's, but for aliases, own requests and 
 });
 
 test("signing in keeps the user's earlier posts, likes and comments his own", () => {
-  const post = (authorId: string, me: string) => ({
-    id: "p",
+  const post = (id: string, authorId: string, me: string) => ({
+    id,
     authorId,
     likes: [me, "x"],
     reactions: { "👍": [me] },
@@ -159,10 +159,10 @@ test("signing in keeps the user's earlier posts, likes and comments his own", ()
   seed({
     deviceUserId: "d_1",
     myProfile: { bio: "برقکار", displayName: "رضا" },
-    portfolio: [post("d_1", "d_1"), post("x", "d_1")],
+    portfolio: [post("1", "d_1", "d_1"), post("2", "x", "d_1")],
   });
   assert.ok(adoptAccount({ user: { id: "u1", phone: "0912", name: "" } }));
-  assert.deepEqual(stored("portfolio"), [post("u1", "u1"), post("x", "u1")]);
+  assert.deepEqual(stored("portfolio"), [post("1", "u1", "u1"), post("2", "x", "u1")]);
   const { userId, bio, displayName, phones, loggedIn } = stored<any>("myProfile");
   assert.deepEqual([userId, bio, displayName, phones, loggedIn], ["u1", "برقکار", "", ["0912"], true]);
 });
