@@ -72,9 +72,11 @@ test("each game is played to its end", async () => {
 });
 
 test("a round waits while the player is away, and one press of back is one step", async () => {
-  const { page, dialogs, stored } = await open("games", {
-    store: { pelmaroGameScores: { high: { snake: 5 } } },
-  });
+  // one that stands still, so that a finger finds it
+  const bubble = { x: 100, y: 150, rad: 50, vy: 0, color: "red" };
+  const going = { state: { score: 0, bubbles: [bubble], W: 300, H: 330 } };
+  const store = { pelmaroGameScores: { high: { snake: 5 } }, pelmaroGameSessionsMap: { bubbles: going } };
+  const { page, dialogs, stored } = await open("games", { store });
   await start(page, "bubbles");
   await page.clock.runFor(1500);
   await page.keyboard.press("Escape");
@@ -85,11 +87,8 @@ test("a round waits while the player is away, and one press of back is one step"
   assert.match(await page.locator("[data-game=bubbles]").innerText(), /ادامه/);
 
   await start(page, "bubbles");
-  const { bubbles, W } = (await stored("pelmaroGameSessionsMap")).bubbles.state;
-  const top = bubbles.at(-1);
-  const canvas = page.locator(".game-board");
-  const scale = (await canvas.boundingBox())!.width / W;
-  await canvas.tap({ position: { x: top.x * scale, y: top.y * scale } });
+  const scale = (await page.locator(".game-board").boundingBox())!.width / 300;
+  await page.locator(".game-board").tap({ position: { x: bubble.x * scale, y: bubble.y * scale } });
   assert.equal(await page.innerText("#liveSc"), "5");
   await page.click("#stopGame");
   await page.click("#endGame");
