@@ -132,7 +132,7 @@ function dayList(job: Job): unknown {
   const names = workerNames();
   return days.map((day) => {
     const workers = normalizeDayAssignments(day).map(
-      (one) => `${names.get(one.workerId) || one.workerId} ${presence(one)}`,
+      (one) => `${names.get(one.workerId) || one.workerName || "نیرو"} ${presence(one)}`,
     );
     return html`<div class="row spread ruled">
       <div><b>${formatIsoFa(day.date)}</b>

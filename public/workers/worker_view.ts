@@ -1,5 +1,6 @@
 import { html, render } from "lit-html";
 import { publish } from "../common/publish.ts";
+import { gatherOldPayments } from "../core/workers/payments.ts";
 import "../shell/app-mode.ts";
 import { openPage } from "../shell/links.ts";
 import { startScreen } from "../shell/screen.ts";
@@ -29,6 +30,7 @@ const panels = new Map<Tab, { box: HTMLElement; draw(): void }>();
 let tab: Tab = "attend";
 
 startScreen(() => {
+  gatherOldPayments();
   if (!load()) {
     alert("نیرو پیدا نشد");
     openPage("workers");

@@ -4,6 +4,7 @@ import type { LedgerEntry, WorkerPayment } from "../../public/common/records.ts"
 import {
   addBonusOrPenalty,
   editPayment,
+  gatherOldPayments,
   loadMoney,
   payWorker,
   removeMoney,
@@ -59,4 +60,19 @@ test("a full store keeps neither a record nor its row", () => {
   assert.equal(payWorker(ali, { ...entry, note: "ب".repeat(100) }), false);
   assert.deepEqual([phone.getItem("ledger"), phone.getItem("workerPayments_w")], before);
   assert.deepEqual(stored<WorkerPayment[]>("workerPenalties_w").length, 1);
+});
+
+test("payments that an older record holds itself are not hidden by a new one", () => {
+  const payments = [{ id: "p_1", amount: 70, paidAt: "2025-01-01T08:00:00Z" }];
+  seed({ workers: [{ ...ali, payments }], ledgerVersion: "3" });
+  gatherOldPayments();
+  payWorker(ali, entry);
+  assert.deepEqual(
+    loadMoney("payments", "w").map(({ amount, date }) => [amount, date]),
+    [
+      [1_500_000, "2025-06-10"],
+      [70, "2025-01-01"],
+    ],
+  );
+  assert.deepEqual(stored("workers"), [ali]);
 });

@@ -3,6 +3,7 @@ import { todayUtc } from "../../common/jalali.ts";
 import type { Worker, WorkerMoney, WorkerPayment } from "../../common/records.ts";
 import { AppDB } from "../db.ts";
 import { Accounting } from "../ledger/accounting.ts";
+import { dayOf } from "../ledger/values.ts";
 import { WORKER_KEYS } from "../trash/entries.ts";
 
 /** Payments, bonuses and penalties of a worker. Each has a row in the ledger; both are stored or neither. */
@@ -17,6 +18,23 @@ const KINDS = {
 
 export const loadMoney = (kind: MoneyKind, workerId: string): WorkerPayment[] =>
   AppDB.list(`${WORKER_KEYS[kind]}${workerId}`);
+
+/** Older records hold the payments with the worker. They go where all others are: a new one would hide them. */
+export function gatherOldPayments(): void {
+  const isOld = ({ id, payments }: Worker) => !!payments?.length && !loadMoney("payments", id).length;
+  const workers = AppDB.list("workers");
+  if (!workers.some(isOld)) return;
+  AppDB.atomically(() => {
+    const left = workers.map((worker) => {
+      if (!isOld(worker)) return worker;
+      const { payments = [], ...rest } = worker;
+      const dated = payments.map((one) => ({ ...one, date: dayOf(one.date || one.paidAt || one.createdAt) }));
+      AppDB.setQuiet(`${WORKER_KEYS.payments}${worker.id}`, dated);
+      return rest;
+    });
+    return AppDB.setQuiet("workers", left);
+  });
+}
 
 const save = (kind: MoneyKind, workerId: string, records: WorkerMoney[]): boolean =>
   AppDB.setSync(`${WORKER_KEYS[kind]}${workerId}`, records);
