@@ -1,4 +1,5 @@
 import { html, type TemplateResult } from "lit-html";
+import { guard } from "lit-html/directives/guard.js";
 import { idText } from "../../common/ids.ts";
 import { jalaliText, todayLocal } from "../../common/jalali.ts";
 import type { AttendanceRecord, Job } from "../../common/records.ts";
@@ -85,7 +86,11 @@ export function jobField(
   ]);
   // a job that is not offered for another date is no longer chosen
   if (!options.has(draft.job)) draft.job = "";
-  return selectField(label, draft, "job", [...options], { hint });
+  // hundreds of jobs need not be drawn with every key that is typed
+  const select = guard([draft, draft.date, draft.job, AppDB.list("jobs")], () =>
+    selectField(label, draft, "job", [...options]),
+  );
+  return html`<div class="job-field">${select}<small>${hint}</small></div>`;
 }
 
 /** The draft's jobs as its record names them; `all` is the title of all jobs of a date. */

@@ -3,6 +3,7 @@ import { formatIsoFa } from "../../common/jalali.ts";
 import { faDigits, toman } from "../../common/money.ts";
 import type { FinancialReport, ReportTransaction } from "../../core/report/report.ts";
 import { listSheet } from "../../ui/drawn-sheet.ts";
+import { sheetList } from "../../ui/portions.ts";
 import { nameOf, report } from "./page.ts";
 
 /** What each sum of the report is made of. */
@@ -48,10 +49,8 @@ const listed = (
   row = (one: ReportTransaction) => moneyRow(one.label, factsOf(one), one.amount),
 ) => {
   const ofType = transactions.filter((one) => one.type === type);
-  return {
-    count: ofType.length,
-    rows: ofType.length ? ofType.map(row) : html`<p class="empty">${empty}</p>`,
-  };
+  const rows = sheetList("kpiRows", ofType, row, () => html`<p class="empty">${empty}</p>`, type);
+  return { count: ofType.length, rows };
 };
 
 const DETAILS: Record<Kpi, (report: FinancialReport) => Detail> = {

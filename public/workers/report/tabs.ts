@@ -1,7 +1,15 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { formatIsoFa } from "../../common/jalali.ts";
-import { amountOf, faDigits, toman } from "../../common/money.ts";
-import type { FinancialReport } from "../../core/report/report.ts";
+import { faDigits, toman } from "../../common/money.ts";
+import type { Invoice, Job } from "../../common/records.ts";
+import { dayOf } from "../../core/ledger/values.ts";
+import type {
+  FinancialReport,
+  ReportCustomerRow,
+  ReportDayRow,
+  ReportTransaction,
+} from "../../core/report/report.ts";
+import { sheetList } from "../../ui/portions.ts";
 import { factsOf, type Kpi, moneyRow, openKpiDetail } from "./details.ts";
 import { nameOf } from "./page.ts";
 
@@ -10,8 +18,16 @@ import { nameOf } from "./page.ts";
 const heading = (title: string, badge?: string): TemplateResult =>
   html`<h2 class="report-heading">${title} ${badge ? html`<span class="badge plain">${badge}</span>` : nothing}</h2>`;
 
-const panel = (title: string, badge: string, rows: TemplateResult[], empty: string): TemplateResult => html`
-  <div class="card">${heading(title, badge)}${rows.length ? rows : html`<p class="empty">${empty}</p>`}</div>`;
+const panel = <T>(
+  title: string,
+  badge: string,
+  records: readonly T[],
+  row: (record: T) => unknown,
+  empty: string,
+  id = "reportRows",
+): TemplateResult => html`
+  <div class="card">${heading(title, badge)}
+    ${sheetList(id, records, row, () => html`<p class="empty">${empty}</p>`, title)}</div>`;
 
 export const TABS: Record<string, { label: string; draw(report: FinancialReport): unknown }> = {
   summary: { label: "خلاصه", draw: summary },
@@ -46,47 +62,39 @@ function summary(report: FinancialReport): TemplateResult {
 
 function byCustomer({ customers }: FinancialReport): TemplateResult {
   const most = Math.max(1, ...customers.map(({ income }) => income));
-  const rows = customers.map(({ name, income, charge, discount, bonus }) => {
+  const row = ({ name, income, charge, discount, bonus }: ReportCustomerRow) => {
     const facts = `واریزی ${toman(income)} · بدهی ${toman(charge)} · تخفیف ${toman(discount)} · انعام ${toman(bonus)}`;
     return html`${moneyRow(name || "—", facts, income)}
       <div class="income-bar"><i style="width:${Math.round((100 * income) / most)}%"></i></div>`;
-  });
-  return panel("به تفکیک مشتری", faDigits(customers.length), rows, "در این بازه تراکنشی نیست");
+  };
+  return panel("به تفکیک مشتری", faDigits(customers.length), customers, row, "در این بازه تراکنشی نیست");
 }
 
 function byDay({ daily }: FinancialReport): TemplateResult {
-  const rows = daily.map(({ date, income, charge, wage }) =>
+  const row = ({ date, income, charge, wage }: ReportDayRow) =>
     moneyRow(
       formatIsoFa(date),
       `واریزی ${toman(income)} · بدهی ${toman(charge)} · نیرو ${toman(wage)}`,
       income,
-    ),
-  );
-  return panel("گزارش روزانه", `${faDigits(daily.length)} روز`, rows, "دادهای نیست");
+    );
+  return panel("گزارش روزانه", `${faDigits(daily.length)} روز`, daily, row, "دادهای نیست");
 }
 
 const MOST_ROWS = 200;
 const TONES: Record<string, string> = { payment: "credit", charge: "debt", discount: "discount" };
 
 function transactions({ transactions: all }: FinancialReport): TemplateResult {
-  const rows = all
-    .slice(0, MOST_ROWS)
-    .map((one) => moneyRow(one.label, factsOf(one, one.date), one.amount, TONES[one.type] ?? "tip"));
-  if (all.length > MOST_ROWS) rows.push(html`<p class="muted">فقط ۲۰۰ مورد اول نمایش داده شد</p>`);
-  return panel("تراکنشها", faDigits(all.length), rows, "تراکنشی ثبت نشده");
+  const row = (one: ReportTransaction) =>
+    moneyRow(one.label, factsOf(one, one.date), one.amount, TONES[one.type] ?? "tip");
+  return html`${panel("تراکنشها", faDigits(all.length), all.slice(0, MOST_ROWS), row, "تراکنشی ثبت نشده")}
+    ${all.length > MOST_ROWS ? html`<p class="muted">فقط ۲۰۰ مورد اول نمایش داده شد</p>` : nothing}`;
 }
 
 function documents({ invoices, jobs, invCount, jobCount }: FinancialReport): TemplateResult {
-  const invoiceRows = invoices.map(({ title, number, date, customerName, customerId, total }) =>
-    moneyRow(title || number || "فاکتور", `${date} · ${customerName || nameOf(customerId)}`, amountOf(total)),
-  );
-  const jobRows = jobs.map(({ title, scheduledAt, createdAt, status, amount }) =>
-    moneyRow(
-      title || "کار",
-      `${(scheduledAt || createdAt || "").slice(0, 10)} · ${status ?? ""}`,
-      amountOf(amount),
-    ),
-  );
-  return html`${panel("فاکتورها", faDigits(invCount), invoiceRows, "فاکتوری در بازه نیست")}
-    ${panel("کارها", faDigits(jobCount), jobRows, "کاری در بازه نیست")}`;
+  const invoice = ({ title, number, date, customerName, customerId, total }: Invoice) =>
+    moneyRow(title || number || "فاکتور", `${date} · ${customerName || nameOf(customerId)}`, total ?? 0);
+  const job = ({ title, scheduledAt, createdAt, status, amount }: Job) =>
+    moneyRow(title || "کار", `${dayOf(scheduledAt || createdAt)} · ${status ?? ""}`, amount ?? 0);
+  return html`${panel("فاکتورها", faDigits(invCount), invoices, invoice, "فاکتوری در بازه نیست")}
+    ${panel("کارها", faDigits(jobCount), jobs, job, "کاری در بازه نیست", "reportJobs")}`;
 }
