@@ -24,6 +24,8 @@ export interface CheckedBackup {
 const SESSION_KEYS = ["pelmaro_session", "authSession", "userSession", "adminSession"];
 /** How deep the page's history is, which is nobody's record. */
 const HISTORY_KEY = "bn_depth";
+/** What was last exchanged with the online service. */
+const EXCHANGED_KEY = "pelmaro_online_exchange";
 /** Where the session is sent to. */
 const SERVER_KEY = "pelmaro_api_config";
 
@@ -75,6 +77,9 @@ export function restoreBackup({ texts }: CheckedBackup): number {
   // a session is only ever sent to the server that it came from
   if (SESSION_KEYS.some((key) => localStorage.getItem(key))) own.push(SERVER_KEY);
   const wanted = new Map([...texts].filter(([key]) => !own.includes(key)));
+  // a phone that exchanges already wants these records back, also those that it has deleted since; on a new phone the
+  // file is the older state that the service brings up to date
+  if (localStorage.getItem(EXCHANGED_KEY)) wanted.delete(EXCHANGED_KEY);
   replaceStore(wanted, (key) => key === HISTORY_KEY || own.includes(key));
   return wanted.size;
 }

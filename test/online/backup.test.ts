@@ -4,6 +4,7 @@ import type { Json } from "../../public/common/json.ts";
 import { AppDB } from "../../public/core/db.ts";
 import { Accounting } from "../../public/core/ledger/accounting.ts";
 import { hasUnsent, pullBackup, pushBackup } from "../../public/core/online/backup.ts";
+import { buildPayload, checkBackup, restoreBackup } from "../../public/media/full-backup.ts";
 import { seed as fill, phone as store, stored } from "../store.ts";
 import { type Pack, startPack, tokenFor } from "./server.ts";
 
@@ -225,6 +226,29 @@ test("only an administrator's list becomes the official one, and a new phone's e
   await pullBackup(server());
   assert.deepEqual(stored("categories"), list);
   assert.deepEqual((await pack.as(boss).get("backup/pull")).body.officialCategories, []);
+});
+
+test("a restored file brings deleted records back for good; on a new phone the service brings it up to date", async () => {
+  take("a", { customers: [customer("c1"), customer("c2")] });
+  await pushBackup(server());
+  const file = () => checkBackup(JSON.parse(older));
+  const older = JSON.stringify(buildPayload());
+  AppDB.setSync("customers", [customer("c1", "رضا"), customer("c3")] as any);
+  await pushBackup(server());
+
+  take("new");
+  restoreBackup(file());
+  await pullBackup(server());
+  assert.deepEqual(stored("customers"), [customer("c1", "رضا"), customer("c3")]);
+
+  take("a");
+  restoreBackup(file());
+  await pullBackup(server());
+  await pushBackup(server());
+  assert.deepEqual(stored("customers"), [customer("c1"), customer("c2"), customer("c3")]);
+  take("new");
+  await pullBackup(server());
+  assert.deepEqual(new Set(ids("customers")), new Set(["c1", "c2", "c3"]));
 });
 
 test("others' posts are the feed's to bring; one's own stands once", async () => {
