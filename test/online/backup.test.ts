@@ -1,9 +1,11 @@
 import assert from "node:assert/strict";
 import { after, before, beforeEach, test } from "node:test";
 import type { Json } from "../../public/common/json.ts";
+import type { Customer, Job } from "../../public/common/records.ts";
 import { AppDB } from "../../public/core/db.ts";
 import { Accounting } from "../../public/core/ledger/accounting.ts";
 import { hasUnsent, pullBackup, pushBackup } from "../../public/core/online/backup.ts";
+import { AppTrash } from "../../public/core/trash/trash.ts";
 import { buildPayload, checkBackup, restoreBackup } from "../../public/media/full-backup.ts";
 import { seed as fill, phone as store, stored } from "../store.ts";
 import { type Pack, startPack, tokenFor } from "./server.ts";
@@ -266,3 +268,93 @@ test("others' posts are the feed's to bring; one's own stands once", async () =>
   await pushBackup(server());
   assert.deepEqual(ids("portfolio")!.sort(), ["p_3", "pf_1"]);
 });
+
+test("however two phones work on the same accounts, both end with what is owed", async () => {
+  const customers = [customer("c1"), customer("c2")];
+  for (let seed = 1; seed <= 60; seed++) {
+    const random = seeded(seed);
+    const pick = <T>(list: readonly T[]): T | undefined => list[random(list.length || 1)];
+    const slot = memorySlot();
+    phones.clear();
+    inUse = "";
+    take("a", { customers });
+    await pushBackup(slot);
+    take("b");
+    await pullBackup(slot);
+    for (let step = 0; step < 25; step++) {
+      take(pick(["a", "b"])!);
+      const id = `${inUse}${step}`;
+      const customerId = pick(customers)!.id;
+      const job = pick(AppDB.list("jobs").filter((one) => one.customerId === customerId));
+      const payment = pick(AppDB.list("payments"));
+      const amount = 500 * (1 + random(9));
+      const store = (change: object) => {
+        const changed = { ...job, ...change } as Job;
+        AppDB.setSync("jobs", [...AppDB.list("jobs").filter((one) => one !== job), changed]);
+        Accounting.recordChargeForJob(changed);
+      };
+      const steps: (() => unknown)[] = [
+        () => pullBackup(slot),
+        () => pushBackup(slot),
+        () => job && Accounting.setJobAmount(job.id, amount),
+        () => job && store({ customerId: pick(customers)!.id }),
+        () => job && AppTrash.softDeleteJob(job),
+        () => payment && AppTrash.softDeletePayment(payment),
+        () => {
+          if (!job) return;
+          const receipt = {
+            id,
+            customerId,
+            amount,
+            date: "2025-01-01",
+            ledgerId: `led_${id}`,
+            jobId: job.id,
+          };
+          AppDB.setSync("payments", [...AppDB.list("payments"), receipt]);
+          Accounting.recordPayment(customerId, { ...receipt, id: receipt.ledgerId, paymentId: id });
+        },
+      ];
+      if (job && random(4)) await pick(steps)!();
+      else
+        AppDB.setSync("jobs", [...AppDB.list("jobs"), { id, customerId, title: id, amount, status: "done" }]);
+      Accounting.settleAccounts("c1", "c2");
+    }
+    for (const name of ["a", "b", "a", "b"]) {
+      take(name);
+      await pullBackup(slot);
+      await pushBackup(slot);
+    }
+    const sums = ["a", "b"].map((name) => {
+      take(name);
+      const sum = (key: "jobs" | "payments") =>
+        (AppDB.list(key) as { amount?: number }[]).reduce((total, one) => total + (one.amount ?? 0), 0);
+      return [
+        customers.reduce((total, one) => total + Accounting.quickCustomerNet(one as Customer), 0),
+        sum("jobs") - sum("payments"),
+      ];
+    });
+    assert.deepEqual(sums[0], sums[1], `seed ${seed}`);
+    assert.equal(sums[0]![0], sums[0]![1], `seed ${seed}`);
+  }
+});
+
+function seeded(seed: number): (below: number) => number {
+  let state = seed * 7919;
+  return (below) => (state = (state * 48_271) % 2_147_483_647) % below;
+}
+
+function memorySlot() {
+  let slot = { collections: {}, at: null as string | null };
+  let clock = 0;
+  return {
+    pull: async () => structuredClone(slot),
+    async push({ since, collections }: { since: string | null; collections: Json }) {
+      if (since !== slot.at) throw new Error("SLOT_CHANGED");
+      slot = structuredClone({
+        collections: { ...slot.collections, ...collections },
+        at: new Date(++clock).toISOString(),
+      });
+      return { at: slot.at };
+    },
+  };
+}

@@ -48,12 +48,12 @@ export async function pullBackup(server: BackupServer): Promise<Json> {
   await bringLedgerUpToDate();
   // somebody else may have signed in while the request was on its way
   if (accountId() !== user) return answer;
-  const { news, customers } = takeBackup(user, answer, since, mayPublish());
-  if (customers.size) {
-    const { settleAccounts } = await import("../ledger/links.ts");
-    settleAccounts(...customers);
+  const taken = takeBackup(user, answer, since, mayPublish());
+  if (taken.conflicts) {
+    const { settleConflicts } = await import("./settle.ts");
+    settleConflicts(taken.conflicts);
   }
-  if (news) globalThis.dispatchEvent?.(new Event("pelmaro-data-changed"));
+  if (taken.news) globalThis.dispatchEvent?.(new Event("pelmaro-data-changed"));
   return answer;
 }
 

@@ -1,10 +1,10 @@
 import { BACKUP_KEYS } from "../../common/backup-keys.ts";
 import { fingerprint } from "../../common/fingerprint.ts";
-import { idText } from "../../common/ids.ts";
 import { isObject, type Json } from "../../common/json.ts";
 import { eachPostOnce } from "../community/merge-posts.ts";
 import { AppDB } from "../db.ts";
 import { hasRecords } from "../workers/store.ts";
+import { type Conflicts, conflictsIn, type JoinedKey } from "./conflicts.ts";
 import {
   type Exchange,
   type ExchangedKey,
@@ -44,8 +44,8 @@ const NOTHING: ExchangedKey = { rows: "", apart: "", same: "" };
 export interface Taken {
   /** Something on the phone is new. */
   news: boolean;
-  /** Customers whose records changed on both sides: their accounts have to be settled. */
-  customers: Set<string>;
+  /** What to settle where this phone's accounts and the slot's had both changed. */
+  conflicts: Conflicts | null;
 }
 
 /**
@@ -57,19 +57,19 @@ export function takeBackup(user: string, answer: Json, since: string, mayPublish
   const at = textOrNull(answer.at);
   const officialAt = textOrNull(answer.officialAt);
   const keys = { ...before.keys };
-  const taken: Taken = { news: false, customers: new Set() };
+  const taken: Taken = { news: false, conflicts: null };
 
   const take = (joins: readonly Join[]) => {
     const news = joins.filter((join) => join.value !== undefined);
     const hasRoom = AppDB.atomically(
       () => news.every(({ key, value }) => AppDB.setAnyIfFits(key, value)) && stampLedger(news),
     );
-    for (const { key, exchanged, customers } of joins) {
+    for (const { key, exchanged } of joins) {
       // read back as every later page will read it
       AppDB.invalidate(key);
       keys[key] = hasRoom ? exchanged : { ...NOTHING, ...keys[key], missed: true };
-      if (hasRoom) for (const id of customers) taken.customers.add(id);
     }
+    if (hasRoom && joins.some(({ key }) => key === "ledger")) taken.conflicts = conflictsIn(joins);
     taken.news ||= hasRoom && news.length > 0;
   };
 
@@ -93,12 +93,11 @@ export function takeBackup(user: string, answer: Json, since: string, mayPublish
   return taken;
 }
 
-interface Join {
+interface Join extends JoinedKey {
   key: Key;
   /** Absent when the phone has it already. */
   value?: unknown;
   exchanged: ExchangedKey;
-  customers: readonly string[];
 }
 
 function join(
@@ -109,15 +108,25 @@ function join(
 ): Join {
   const known = readMarks(exchanged?.apart ?? "");
   const slot = rowsOf(given, formOf(key));
-  // the slot has none of these rows: all of the phone's are still to be sent
-  if (!slot) return { key, exchanged: { ...NOTHING, apart: exchanged?.apart ?? "" }, customers: [] };
-
   const device = replaces ? null : presentRows(key);
+  const last = exchanged ? readMarks(exchanged.rows) : null;
+  if (!slot) {
+    // all of the phone's rows are still to be sent
+    const rows = device ?? new Map();
+    return {
+      key,
+      exchanged: { ...NOTHING, apart: exchanged?.apart ?? "" },
+      device: rows,
+      slot: rows,
+      joined: rows,
+      last,
+    };
+  }
   const takesNoPart = (id: string, row: unknown) => isApart(key, known, id, row);
   const { rows, kept } = reconcile({
     device,
     slot,
-    last: exchanged ? readMarks(exchanged.rows) : null,
+    last,
     isOlder,
     isRecord: formOf(key) === "record",
     isApart: takesNoPart,
@@ -145,23 +154,11 @@ function join(
       apart: marksText(apart),
       same: isSent ? (isNews ? fingerprint(JSON.stringify(value)) : present(key).print) : "",
     },
-    customers: device && isNews && !isSent && ACCOUNTS.includes(key) ? customersOf(joined, device, slot) : [],
+    device: device ?? new Map(),
+    slot,
+    joined,
+    last,
   };
-}
-
-/** Whose records are on one side only, or differ between them. */
-function customersOf(rows: Rows, device: Rows, slot: Rows): string[] {
-  const customers = new Set<string>();
-  for (const [id, row] of rows) {
-    const mark = contentMark(row);
-    if (!isObject(row) || [device, slot].every((side) => side.has(id) && contentMark(side.get(id)) === mark))
-      continue;
-    const { customerId, customerIds } = row;
-    for (const one of [customerId, ...(Array.isArray(customerIds) ? customerIds : [])])
-      customers.add(idText(one));
-  }
-  customers.delete("");
-  return [...customers];
 }
 
 /**
