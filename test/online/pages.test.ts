@@ -74,9 +74,9 @@ test("signing out sends the last change first; without a network the user decide
   await page.route(/backup\/pu/, (route) => route.abort());
   await page.click("#menuButton");
   const leave = page.getByText("خروج از حساب کاربری");
+  const warned = page.waitForEvent("dialog", (dialog) => /به سرور نرسید/.test(dialog.message()));
   await leave.click();
-  await page.waitForFunction(() => !document.querySelector("#lastBackup"));
-  assert.match(dialogs[1] ?? "", /به سرور نرسید/);
+  await warned;
   assert.equal((await stored("customers")).length, 1);
   errors.length = 0;
 
