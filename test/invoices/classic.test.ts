@@ -105,6 +105,26 @@ test("an edit and a new invoice keep a draft each, and what is not touched stays
   assert.equal(await page.inputValue(".name"), "تازه");
 });
 
+test("an invoice begun in one builder goes on in the other, and no line is lost", async () => {
+  const { page } = await classic({ store: { invoice: [{ name: "کابل", price: 85_000, count: 2 }] } });
+  await page.click("text=+ افزودن آیتم جدید");
+  await page.fill("tr:last-child .name", "پریز");
+  const address = (name: string) => new URL(name, page.url()).href;
+  await page.goto(address("invoice_select.html?mode=modern"));
+  assert.deepEqual(await page.locator(".line-text b").allTextContents(), ["کابل", "پریز"]);
+
+  // the catalogue adds behind what waits
+  await page.evaluate(() => {
+    const rows = JSON.parse(localStorage.invoice);
+    localStorage.invoice = JSON.stringify([...rows, { name: "کلید", price: 1 }]);
+  });
+  await page.goto(address("invoice_nostalgic.html"));
+  const names = await page
+    .locator(".name")
+    .evaluateAll((all) => all.map((one) => (one as HTMLInputElement).value));
+  assert.deepEqual(names, ["کابل", "پریز", "کلید"]);
+});
+
 test("party, catalogue items and units are picked; a preview leads back to the sheet", async () => {
   const categories = [
     { id: "f", name: "نصب", items: [{ id: "i", name: "نصب لوستر", price: 900_000, unit: "دستگاه" }] },

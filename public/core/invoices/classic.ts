@@ -221,7 +221,7 @@ export function classicRecord(
   return record;
 }
 
-function recordLine(line: ClassicLine): InvoiceLine {
+export function recordLine(line: ClassicLine): InvoiceLine {
   const count = readNumber(line.qty) || 1;
   const percent = line.discMode === "percent" ? within(line.disc, 100) : 0;
   const discount = classicLineDiscount(line);

@@ -55,8 +55,8 @@ function readPayInfo(text: string): Partial<InvoiceSettings> {
   return found;
 }
 
-/** Stores the edited settings whole; false when the store refuses. */
-export function saveSettings(settings: InvoiceSettings): boolean {
+/** Stores the edited settings whole; false when the store refuses, which `write` may tell the user. */
+export function saveSettings(settings: InvoiceSettings, write = AppDB.setSync): boolean {
   const chosen = (list: string[] = [], index = 0, fallback = "") => list[index] || list[0] || fallback;
   settings.bizName = chosen(settings.bizNames, settings.bizNameIdx, DEFAULTS.bizName);
   settings.bizPhone = chosen(settings.bizPhones, settings.bizPhoneIdx);
@@ -70,5 +70,5 @@ export function saveSettings(settings: InvoiceSettings): boolean {
     payIban: iban.startsWith("IR") ? "" : iban,
   });
   settings.payInfo = [payInfo, iban.startsWith("IR") ? iban : ""].filter(Boolean).join("\n");
-  return AppDB.setSync("invoiceSettings", settings);
+  return write("invoiceSettings", settings);
 }

@@ -1,15 +1,21 @@
 import { isRealCustomer } from "../../common/ids.ts";
 import { isoToJalaliParts, todayLocal } from "../../common/jalali.ts";
-import type { Customer, Invoice } from "../../common/records.ts";
+import type { Customer, Invoice, InvoiceDraftRow } from "../../common/records.ts";
 import { getText } from "../../common/texts.ts";
 import { findCustomer, getCustomerPhonesArr } from "../../core/customers/customers.ts";
 import { AppDB } from "../../core/db.ts";
-import { type ClassicForm, type ClassicLine, classicForm, sheetLine } from "../../core/invoices/classic.ts";
+import {
+  type ClassicForm,
+  type ClassicLine,
+  classicForm,
+  recordLine,
+  sheetLine,
+} from "../../core/invoices/classic.ts";
 import { findInvoice } from "../../core/invoices/invoice.ts";
 import { nextInvoiceNumber } from "../../core/invoices/numbering.ts";
 import { type InvoiceSettings, loadSettings } from "../../core/invoices/settings.ts";
 import { findJob } from "../../core/jobs/record.ts";
-import { HANDED_OVER, lineOfRow, waitingRows } from "./draft.ts";
+import { HANDED_OVER, lineOfRow, rowOfLine, waitingRows } from "./draft.ts";
 
 /**
  * What the classic builder opens with, and the drafts that it keeps. As in the modern builder, a new invoice and an
@@ -78,8 +84,10 @@ function newForm(jobId: string): ClassicForm {
     editingId: null,
   });
   if (form.status !== "partial") form.status = "unpaid";
-  const typed = form.items.filter((line) => line.name.trim() || line.price);
-  form.items = [...typed, ...waitingRows().map((row) => sheetLine(lineOfRow(row)))];
+  form.items = withRows(
+    form.items.filter((line) => line.name.trim() || line.price),
+    waitingRows(),
+  );
 
   const customer = findCustomer(customerId);
   const name = getText("invoiceCustomerName");
@@ -88,6 +96,24 @@ function newForm(jobId: string): ClassicForm {
   if (job) linkJob(form, job.id);
   return form;
 }
+
+/**
+ * The draft's lines with those that wait. Both builders keep their lines among the waiting rows, where other screens
+ * add further ones: an invoice begun in one builder goes on in the other, and no line of the draft is lost.
+ */
+function withRows(typed: ClassicLine[], rows: InvoiceDraftRow[]): ClassicLine[] {
+  const own = rowsOf(typed);
+  const lines = rows.map((row) => sheetLine(lineOfRow(row)));
+  if (JSON.stringify(own) === JSON.stringify(rows.slice(0, own.length))) {
+    return [...typed, ...lines.slice(own.length)];
+  }
+  const waits = (line: ClassicLine) =>
+    lines.some(({ name, price }) => name === line.name && price === line.price);
+  return [...lines, ...typed.filter((line) => !waits(line))];
+}
+
+const rowsOf = (lines: readonly ClassicLine[]): InvoiceDraftRow[] =>
+  lines.filter((line) => line.name.trim()).map((line) => rowOfLine(recordLine(line)));
 
 /** Fills what the sheet lacks out of the settings. */
 function withDefaults(form: ClassicForm, settings: InvoiceSettings = loadSettings()): ClassicForm {
@@ -155,19 +181,22 @@ function storeDraft({ form, stored }: OpenSheet, write: typeof AppDB.setSync): b
   if (stored) return write("nostalgicEditDraft", { form, base: baseOf(stored) });
   // a number that nobody typed follows the invoices saved meanwhile
   const number = form.number === nextInvoiceNumber() ? "" : form.number;
-  const safe = write("nostalgicInvoiceDraft", { ...form, number });
-  // taken once: left in place, a row would come back on the next invoice
-  if (safe) dropHandedOver();
+  const safe = AppDB.atomically(
+    () => write("invoice", rowsOf(form.items)) && write("nostalgicInvoiceDraft", { ...form, number }),
+  );
+  // taken once: left in place, it would come back on the next invoice
+  if (safe) drop(HANDED_OVER);
   return safe;
 }
 
-function dropHandedOver(): void {
-  for (const key of ["invoice", ...HANDED_OVER]) if (getText(key)) AppDB.remove(key);
+function drop(keys: readonly string[]): void {
+  for (const key of keys) if (getText(key)) AppDB.remove(key);
 }
 
 /** Drops the draft of this invoice; that of the other kind stays. */
 export function dropSheet({ stored }: OpenSheet): void {
   AppDB.remove("editInvoiceId");
-  AppDB.remove(stored ? "nostalgicEditDraft" : "nostalgicInvoiceDraft");
-  if (!stored) dropHandedOver();
+  drop(
+    stored ? ["nostalgicEditDraft"] : ["nostalgicInvoiceDraft", "invoiceDraft", "invoice", ...HANDED_OVER],
+  );
 }

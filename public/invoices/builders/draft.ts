@@ -161,7 +161,7 @@ export function lineOfRow(row: InvoiceDraftRow): FormLine {
   };
 }
 
-const rowOfLine = (line: FormLine): InvoiceDraftRow => ({
+export const rowOfLine = (line: FormLine): InvoiceDraftRow => ({
   name: line.name,
   price: line.price,
   unit: line.unit,

@@ -18,13 +18,23 @@ export function showPages(doc: HTMLElement, invoiceHtml: string, paper: Paper): 
   const whole = document.createElement("template");
   whole.innerHTML = invoiceHtml;
   const invoice = whole.content.firstElementChild as HTMLElement;
-  box.append(sheet(paper, invoice));
-  if (paper.height) {
-    const parts = paginate(invoice, (paper.height - 2 * paper.margin) * PIXELS_PER_MM);
-    box.replaceChildren(...parts.map((part, i) => sheet(paper, part, `${i + 1} / ${parts.length}`)));
+  const layOut = () => {
+    // heights are measured at full size
+    box.style.transform = "";
+    box.replaceChildren(sheet(paper, invoice));
+    if (paper.height) {
+      const parts = paginate(invoice, (paper.height - 2 * paper.margin) * PIXELS_PER_MM);
+      box.replaceChildren(...parts.map((part, i) => sheet(paper, part, `${i + 1} / ${parts.length}`)));
+    }
+    fitToScreen(doc);
+    doc.classList.add("a4-ready");
+  };
+  layOut();
+  // how much room a signature takes is known once it is read
+  const unread = [...invoice.querySelectorAll("img")].filter((image) => !image.complete);
+  if (unread.length) {
+    void Promise.allSettled(unread.map((image) => image.decode())).then(() => box.isConnected && layOut());
   }
-  fitToScreen(doc);
-  doc.classList.add("a4-ready");
 }
 
 function sheet(paper: Paper, content: HTMLElement, number?: string): HTMLElement {

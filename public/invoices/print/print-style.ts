@@ -48,7 +48,7 @@ export const INVOICE_STYLE = `
 .inv-pay b { color: #115e59; }
 .inv-sign { margin-top: 24px; color: #0f172a; text-align: center; align-items: end; }
 .inv-marks { display: flex; flex-wrap: wrap; justify-content: center; gap: 10px; min-height: 36px; }
-.inv-marks img { object-fit: contain; margin: 0 6px 4px; }
+.inv-marks img { min-width: 0; object-fit: contain; margin: 0 6px 4px; }
 .inv-sign-line {
   display: inline-block; min-width: 150px; margin-top: 30px; padding-top: 4px; border-top: 1px solid #0f172a;
 }

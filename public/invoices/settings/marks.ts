@@ -85,25 +85,28 @@ function adjustment(kind: Kind, { height, turn }: { height: number; turn: number
     if (!adjusted.delete(kind)) adjusted.add(kind);
     redraw();
   };
-  const turnTo = (degrees: number) => change({ [kind.turn]: ((degrees % 360) + 360) % 360 });
+  const turnTo = (degrees: number, moving = false) =>
+    change({ [kind.turn]: ((degrees % 360) + 360) % 360 }, moving);
   const slider = (
     part: "Size" | "Rot",
     label: string,
     value: number,
     most: number,
     sign: string,
-    set: (value: number) => void,
-  ) => html`
-    <label class="field">
+    set: (value: number, moving: boolean) => void,
+  ) => {
+    const put = (event: Event) => set(Number(typedIn(event)), event.type === "input");
+    return html`<label class="field">
       <span class="row spread"><span class="field-label">${label}</span><span id="${kind.name}${part}Val">${value}${sign}</span></span>
-      <input id="${kind.name}${part}" type="range" min=${part === "Size" ? 24 : 0} max=${most} .value=${String(value)} @input=${(event: Event) => set(Number(typedIn(event)))}>
+      <input id="${kind.name}${part}" type="range" min=${part === "Size" ? 24 : 0} max=${most} .value=${String(value)} @input=${put} @change=${put}>
     </label>`;
+  };
   return html`
     <button id="${kind.name}AdvToggle" class="text-btn" type="button" aria-expanded=${open} @click=${toggle}>
       ${open ? "▴ بستن تنظیم سایز و چرخش" : "▾ تنظیم سایز و چرخش"}
     </button>
     <div id="${kind.name}AdvPanel" ?hidden=${!open}>
-      ${slider("Size", "اندازه", height, 120, "", (size) => change({ [kind.size]: size }))}
+      ${slider("Size", "اندازه", height, 120, "", (size, moving) => change({ [kind.size]: size }, moving))}
       ${slider("Rot", "چرخش", turn, 359, "°", turnTo)}
       <div class="buttons">
         <button class="btn-neutral" type="button" @click=${() => turnTo(turn - 15)}>↺ ۱۵°</button>

@@ -97,7 +97,8 @@ export const payment = (): TemplateResult => html`
   </section>`;
 
 export function footer({ footer }: InvoiceSettings): TemplateResult {
-  const text = html`<textarea id="footerText" rows="2" aria-label="متن پایین فاکتور" .value=${footer} @input=${(event: Event) => change({ footer: typedIn(event).trim() })}></textarea>`;
+  const put = (event: Event) => change({ footer: typedIn(event).trim() }, event.type === "input");
+  const text = html`<textarea id="footerText" rows="2" aria-label="متن پایین فاکتور" .value=${footer} @input=${put} @change=${put}></textarea>`;
   return html`<section class="card">${switched("Footer", "متن پایین فاکتور", "footerEnabled", text)}</section>`;
 }
 

@@ -1,3 +1,4 @@
+import { AppDB } from "../../core/db.ts";
 import { editableSettings, saveSettings } from "../../core/invoices/edit-settings.ts";
 import type { InvoiceSettings } from "../../core/invoices/settings.ts";
 
@@ -9,9 +10,12 @@ let noNames = false;
 export const current = (): InvoiceSettings =>
   noNames ? { ...editableSettings(), bizNames: [] } : editableSettings();
 
-/** Stores some fields and shows them; false when the store refused, which the user has been told. */
-export function change(fields: Partial<InvoiceSettings>): boolean {
-  const stored = saveSettings({ ...current(), ...fields });
+/**
+ * Stores some fields and shows them; false when the store refused. The user has been told that, unless a value is still
+ * `moving` under his finger.
+ */
+export function change(fields: Partial<InvoiceSettings>, moving = false): boolean {
+  const stored = saveSettings({ ...current(), ...fields }, moving ? AppDB.setQuiet : AppDB.setSync);
   if (stored && fields.bizNames) noNames = !fields.bizNames.length;
   redraw();
   return stored;
