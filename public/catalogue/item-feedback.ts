@@ -76,7 +76,7 @@ export function bindFeedback(current: () => ShownItem, priced: () => void, first
         const counts = reactionCounts(one);
         return html`<article class="card">
           ${byline(one)}
-          <p class="item-description">${one.text}</p>
+          <p class="item-description"><bdi>${one.text}</bdi></p>
           <div class="stickers">${STICKERS.map(
             (sticker) => html`<button type="button" class="chip ${counts.mine === sticker ? "active" : ""}"
               @click=${() => react(one, sticker)}>${sticker}${counts[sticker] ? ` ${counts[sticker]}` : ""}</button>`,
@@ -120,7 +120,7 @@ export function bindFeedback(current: () => ShownItem, priced: () => void, first
         return html`<article class="card">
           ${byline(one)}
           <b class="amount">${money(one.price)}</b>
-          ${one.note ? html`<p class="item-description">${one.note}</p>` : nothing}
+          ${one.note ? html`<p class="item-description"><bdi>${one.note}</bdi></p>` : nothing}
           <div class="stickers">
             <button type="button" class="chip ${mine === "up" ? "active" : ""}" @click=${() => vote(one, "up")}>👍 ${likes}</button>
             <button type="button" class="chip ${mine === "down" ? "active" : ""}" @click=${() => vote(one, "down")}>👎 ${dislikes}</button>
@@ -139,4 +139,4 @@ export function bindFeedback(current: () => ShownItem, priced: () => void, first
 }
 
 const byline = ({ author, at }: ItemComment | PriceTip) =>
-  html`<p class="row spread"><b>${author || "کاربر"}</b><small>${formatDate(at)}</small></p>`;
+  html`<p class="row spread"><b><bdi>${author || "کاربر"}</bdi></b><small>${formatDate(at)}</small></p>`;

@@ -40,14 +40,14 @@ export function drawHero(shown: ShownItem, changed: () => void): void {
         ${roleIsLocked() ? nothing : html`<button class="btn-neutral" type="button" @click=${switchRole}>تعویض نقش</button>`}
       </p>
       ${picture ? html`<img class="item-picture" src=${picture} alt="">` : nothing}
-      <h2>${item.name || "بدون نام"}</h2>
-      ${folder.name ? html`<p class="muted">پوشه: ${folder.name}${item.unit ? ` · واحد: ${item.unit}` : ""}</p>` : nothing}
+      <h2><bdi>${item.name || "بدون نام"}</bdi></h2>
+      ${folder.name ? html`<p class="muted">پوشه: <bdi>${folder.name}</bdi>${item.unit ? html` · واحد: <bdi>${item.unit}</bdi>` : ""}</p>` : nothing}
       <div class="item-price">
         <small>قیمت پیشنهادی رسمی</small>
-        <b class="amount">${money(item.price)}${item.unit ? ` / ${item.unit}` : ""}</b>
+        <b class="amount">${money(item.price)}${item.unit ? html` / <bdi>${item.unit}</bdi>` : ""}</b>
         <span class="badge plain">${isUser() ? "🔒 غیرقابل تغییر" : "قابل ویرایش توسط مدیر"}</span>
       </div>
-      <p class="item-description">${descriptionOf(item) || "توضیحی ثبت نشده."}</p>
+      <p class="item-description"><bdi>${descriptionOf(item) || "توضیحی ثبت نشده."}</bdi></p>
       <div class="buttons">
         <button id="itemFavorite" class="btn-neutral" type="button" aria-pressed=${starred} @click=${star}>
           ${starred ? "★" : "☆"} علاقهمندی</button>

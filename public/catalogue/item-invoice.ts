@@ -27,7 +27,7 @@ const sheet = formSheet("addToInvoiceSheet", () => {
   return {
     title: "افزودن به فاکتور",
     body: html`
-      <h3>${item.name || "آیتم"}</h3>
+      <h3><bdi>${item.name || "آیتم"}</bdi></h3>
       <p class="muted">${
         official
           ? `قیمت پیشنهادی: ${formatNumber(official)} تومان${unit}`

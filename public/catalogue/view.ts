@@ -123,7 +123,7 @@ function drawHead(fm: WageFileManager): TemplateResult {
       ${button("go-root", "ریشه", "text-btn")}
       ${breadcrumbPath(fm.cats, folderId).map(
         ({ id, name }) => html`<span>/</span>
-          <button type="button" class="text-btn" data-fm-action="open-folder" data-kind="folder" data-id=${id}>${name}</button>`,
+          <button type="button" class="text-btn" data-fm-action="open-folder" data-kind="folder" data-id=${id}><bdi>${name}</bdi></button>`,
       )}
     </nav>
     ${clipBar(fm)}`;
@@ -206,13 +206,9 @@ function row(fm: WageFileManager, entry: Entry, isFavorite: FavoriteTest): Templ
     picture: fm.viewMode === "list" ? null : item.image,
     name: item.name || "آیتم",
     starred: isFavorite("item", item),
-    meta: [
-      price ? `${price} تومان` : "بدون قیمت",
-      item.unit && ` / ${item.unit}`,
-      fm.search.trim() && ` · ${folderName}`,
-    ]
-      .filter(Boolean)
-      .join(""),
+    meta: html`${price ? `${price} تومان` : "بدون قیمت"}${
+      item.unit ? html` / <bdi>${item.unit}</bdi>` : nothing
+    }${fm.search.trim() ? html` · <bdi>${folderName}</bdi>` : nothing}`,
   });
 }
 
@@ -223,7 +219,7 @@ interface Card {
   picture?: string | null;
   name: string;
   starred: boolean;
-  meta: string;
+  meta: unknown;
 }
 
 function card(fm: WageFileManager, { kind, id, icon, picture, name, starred, meta }: Card): TemplateResult {
@@ -245,7 +241,7 @@ function card(fm: WageFileManager, { kind, id, icon, picture, name, starred, met
               @error=${(event: Event) => ((event.target as HTMLElement).hidden = true)}>`
           : nothing
       }</span>
-      <span class="fm-text"><b>${starred ? "⭐ " : ""}${name}</b><small>${meta}</small></span>
+      <span class="fm-text"><b>${starred ? "⭐ " : ""}<bdi>${name}</bdi></b><small>${meta}</small></span>
     </button>
     ${
       inList

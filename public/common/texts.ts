@@ -32,3 +32,6 @@ export function takeText(key: string): string {
   }
   return text;
 }
+
+/** A record's text as part of a longer one: its direction turns nothing around it. On the screen `<bdi>` does this. */
+export const isolated = (text: string | undefined): string => (text ? `\u2068${text}\u2069` : "");

@@ -45,7 +45,7 @@ const row = (contact: Contact) => html`<label class="list-card contact-row">
     if (isTicked(event)) picked.chosen.add(contact);
     else picked.chosen.delete(contact);
   }}>
-  <span class="who"><b>${contact.name}</b><small><bdi>${contact.phone || "—"}</bdi></small></span>
+  <span class="who"><b><bdi>${contact.name}</bdi></b><small><bdi>${contact.phone || "—"}</bdi></small></span>
 </label>`;
 
 function shownContacts(): Contact[] {

@@ -99,7 +99,7 @@ function card(customer: Customer, key: Key, view: string): TemplateResult {
     ${selected ? html`<span class="tick">${chosen ? "✓" : ""}</span>` : nothing}
     ${compact ? nothing : avatar(customer)}
     <span class="who">
-      <b>${favorite ? "★ " : ""}${name}</b>
+      <b>${favorite ? "★ " : ""}<bdi>${name}</bdi></b>
       <small><bdi>${phone || (compact ? "—" : address || "بدون تماس")}</bdi></small>
     </span>
     ${view === "grid" ? nothing : html`<span class="chevron">‹</span>`}

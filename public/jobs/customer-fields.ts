@@ -17,7 +17,7 @@ export function pickCustomer(fields: CustomerFields, state: CustomerFieldsState,
   fields.customerPhone = customer.phone ?? "";
   state.offered = [];
   const phone = customer.phone ? html` — <bdi dir="ltr">${customer.phone}</bdi>` : nothing;
-  state.hint = html`انتخاب شد: ${customer.name}${phone}`;
+  state.hint = html`انتخاب شد: <bdi>${customer.name}</bdi>${phone}`;
 }
 
 /** `onFocus`: returning to the name field drops the pick and offers anew, as typing does. */
@@ -40,7 +40,7 @@ export function customerFields(
       state.offered.length
         ? html`<div class="suggestions">${state.offered.map(
             (customer) =>
-              html`<button type="button" @click=${() => pickCustomer(fields, state, customer)}><b>${customer.name}</b>${
+              html`<button type="button" @click=${() => pickCustomer(fields, state, customer)}><b><bdi>${customer.name}</bdi></b>${
                 customer.phone ? html`<small> · <bdi dir="ltr">${customer.phone}</bdi></small>` : nothing
               }</button>`,
           )}</div>`
@@ -52,5 +52,5 @@ export function customerFields(
 
 function phoneHint(phone: string): TemplateResult | null {
   const owner = phone.trim().length < 5 ? null : findCustomerByPhone(phone);
-  return owner && html`این شماره متعلق به <b>${owner.name || "مشتری"}</b> است.`;
+  return owner && html`این شماره متعلق به <b><bdi>${owner.name || "مشتری"}</bdi></b> است.`;
 }

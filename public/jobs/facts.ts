@@ -25,7 +25,7 @@ export function jobFacts(job: Job): TemplateResult {
   const span = plannedSpanDays(job);
   const open = job.endUnknown || !job.scheduledEnd;
   return html`<div class="facts">
-    ${fact("مشتری", html`${displayCustomer(job)} <small class="edit">ویرایش</small>`, openJobEditCustomer, true)}
+    ${fact("مشتری", html`<bdi>${displayCustomer(job)}</bdi> <small class="edit">ویرایش</small>`, openJobEditCustomer, true)}
     ${fact("شروع", formatIsoFa(job.scheduledAt), () => openJobEditDate("start"))}
     ${fact("پایان", open ? UNKNOWN : formatIsoFa(job.scheduledEnd), () => openJobEditDate("end"))}
     ${fact("مدت برنامهای", span ? `${span} روز` : UNKNOWN)}
@@ -46,7 +46,7 @@ export function attendanceStats(job: Job): TemplateResult {
         ? rows.map(
             (
               row,
-            ) => html`<p class="row spread"><span>${workers.get(row.workerId) || row.workerId}: ${presence(row)}</span>
+            ) => html`<p class="row spread"><span><bdi>${workers.get(row.workerId) || row.workerId}</bdi>: ${presence(row)}</span>
               <b>(${tenths(row.units)} روز)</b></p>`,
           )
         : html`<p class="muted">نیرویی ثبت نشده</p>`

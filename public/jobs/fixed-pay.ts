@@ -81,7 +81,7 @@ export function workersCost(job: Job): TemplateResult | null {
     <h3>هزینه نیروها تا این لحظه (بر اساس کارکرد ثبتشده)</h3>
     ${rows.map(
       ({ worker, count, hours, cost }) => html`<div class="row spread ruled">
-        <div><b>${worker.name || "نیرو"}</b>
+        <div><b><bdi>${worker.name || "نیرو"}</bdi></b>
           <small>${count} حضور${hours > 0 ? ` · ${tenths(hours)} ساعت` : ""}</small></div>
         <span class="amount">${formatMoney(cost)}</span></div>`,
     )}

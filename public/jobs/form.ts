@@ -124,7 +124,7 @@ const conflict = { owner: "", choice: "rename" as "rename" | "new" };
 
 const conflictSheet = formSheet("phoneConflictSheet", () => ({
   title: "شماره تکراری",
-  body: html`<p>این شماره برای <b>${conflict.owner}</b> ثبت شده است. کدام گزینه را میخواهید؟</p>
+  body: html`<p>این شماره برای <b><bdi>${conflict.owner}</bdi></b> ثبت شده است. کدام گزینه را میخواهید؟</p>
     ${radioField(
       conflict,
       "choice",

@@ -11,6 +11,7 @@ import { Accounting } from "../core/ledger/accounting.ts";
 import { askJobAmount, jobAmountQuestion } from "../sheets/job-amount.ts";
 import { newInvoice, viewInvoice } from "../shell/links.ts";
 import { byId } from "../ui/dom.ts";
+import { dotted } from "../ui/dotted.ts";
 import { cancelButton, listSheet } from "../ui/drawn-sheet.ts";
 import { portionedList } from "../ui/portions.ts";
 import type { MenuEntry } from "../ui/record-menu.ts";
@@ -48,7 +49,7 @@ const linkedInvoice = (invoice: Invoice) => html`<div class="card">
 function invoiceFacts({ title, number, date, total }: Invoice, currency: string, more: string | null = "") {
   const sum = readNumber(total);
   const facts = [date, sum && `${faDigits(sum)} ${currency}`, more];
-  return html`<b>${title || number || "فاکتور"}</b><p class="muted">${facts.filter(Boolean).join(" · ")}</p>`;
+  return html`<b><bdi>${title || number || "فاکتور"}</bdi></b><p class="muted">${dotted(...facts)}</p>`;
 }
 
 function unlinkInvoiceFromThisJob(invoice: Invoice): void {

@@ -68,23 +68,23 @@ function jobRow(job: Job, view: string): TemplateResult {
     <div class="job-text">${content(job, badges)}</div>${callButton(job)}</article>`;
 }
 
-const title = (job: Job) => html`<b>${job.title || "بدون عنوان"}</b>`;
+const title = (job: Job) => html`<b><bdi>${job.title || "بدون عنوان"}</bdi></b>`;
 
 const listCard = (job: Job, badges: TemplateResult) => html`
   <div class="job-head">${title(job)} ${badges}</div>
-  <span class="job-line">👤 ${displayCustomer(job)} · ${displayJobDate(job)}${jobPrice(job) ? html` · <span class="sum">${jobPrice(job)}</span>` : nothing}</span>`;
+  <span class="job-line">👤 <bdi>${displayCustomer(job)}</bdi> · ${displayJobDate(job)}${jobPrice(job) ? html` · <span class="sum">${jobPrice(job)}</span>` : nothing}</span>`;
 
 const smallCard = (job: Job, badges: TemplateResult) => html`
-  ${title(job)}<span class="job-line">${displayCustomer(job)}</span><div class="job-head">${badges}</div>`;
+  ${title(job)}<span class="job-line"><bdi>${displayCustomer(job)}</bdi></span><div class="job-head">${badges}</div>`;
 
 function largeCard(job: Job, badges: TemplateResult): TemplateResult {
   const items = job.checklist ?? [];
   const done = items.filter((item) => item.done).length;
   const more = items.length ? `${done}/${items.length} بند انجامشده` : job.description;
   return html`<div class="job-head">${title(job)} ${badges}</div>
-    <span class="job-line">👤 ${displayCustomer(job)}</span><span class="job-line">📅 ${displayJobDate(job)}</span>
+    <span class="job-line">👤 <bdi>${displayCustomer(job)}</bdi></span><span class="job-line">📅 ${displayJobDate(job)}</span>
     ${jobPrice(job) ? html`<span class="job-line">💰 ${jobPrice(job)}</span>` : nothing}
-    ${more ? html`<span class="job-line">${more}</span>` : nothing}`;
+    ${more ? html`<span class="job-line"><bdi>${more}</bdi></span>` : nothing}`;
 }
 
 function callButton(job: Job): unknown {

@@ -41,7 +41,7 @@ export function addressCard(job: Job): TemplateResult {
   const position = jobPosition(job);
   if (!job.address && !position) return html`—`;
   const stay = (event: Event) => event.stopPropagation();
-  return html`${job.address}${
+  return html`<bdi>${job.address}</bdi>${
     position
       ? html`<span class="buttons" @click=${stay}>
           <a class="btn-neutral" href=${mapLink(position.lat, position.lng)}>📍 باز کردن در اپ نقشه</a>

@@ -6,6 +6,7 @@ import { jobPaySummary } from "../core/jobs/pay-state.ts";
 import { formatMoney, isAppointment } from "../core/jobs/record.ts";
 import { methodLabel, partsOnJob, paymentsOfJob, removePayment } from "../core/receipts.ts";
 import { openDocumentPayment } from "../sheets/payment.ts";
+import { dotted } from "../ui/dotted.ts";
 import { cancelButton, listSheet } from "../ui/drawn-sheet.ts";
 import { keepMoneyAction, profileJob, redraw } from "./screen-state.ts";
 
@@ -43,7 +44,7 @@ function paymentRow(payment: Payment, jobId: string): TemplateResult {
   ];
   return html`<div class="card">
     <b class="amount paid">${formatMoney(amount)}</b>
-    <p class="muted">${facts.filter(Boolean).join(" · ")}</p>
+    <p class="muted">${dotted(...facts)}</p>
     <div class="buttons">
       <button class="btn-neutral" type="button" @click=${() => leaveListFor(payment)}>ویرایش</button>
       <button class="btn-danger" type="button" @click=${() => deleteJobPayment(payment)}>حذف</button>

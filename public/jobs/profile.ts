@@ -2,6 +2,7 @@ import { html, nothing, type TemplateResult } from "lit-html";
 import { live } from "lit-html/directives/live.js";
 import { todayLocal } from "../common/jalali.ts";
 import type { Job } from "../common/records.ts";
+import { isolated } from "../common/texts.ts";
 import { displayCustomer, findJob, isAppointment, jobPrice } from "../core/jobs/record.ts";
 import { formSheet } from "../ui/drawn-sheet.ts";
 import type { ChecklistItem } from "./checklist.ts";
@@ -55,7 +56,7 @@ function cancelJobProfile(): void {
 
 function profileTitle(job: Job): string {
   const appointment = isAppointment(job);
-  return `${appointment ? "نوبت: " : ""}${job.title || (appointment ? "جزئیات نوبت" : "جزئیات کار")}`;
+  return `${appointment ? "نوبت: " : ""}${isolated(job.title) || (appointment ? "جزئیات نوبت" : "جزئیات کار")}`;
 }
 
 /** The profile from top to bottom. Each section answers nothing where the job has none of it. */
@@ -77,8 +78,8 @@ function sections(job: Job): unknown {
 }
 
 function summary(job: Job): TemplateResult {
-  return html`<p class="job-summary">👤 ${displayCustomer(job)} · <span class="sum">💰 ${jobPrice(job) || "—"}</span></p>
-    ${job.description ? html`<p class="muted job-description">${job.description}</p>` : nothing}`;
+  return html`<p class="job-summary">👤 <bdi>${displayCustomer(job)}</bdi> · <span class="sum">💰 ${jobPrice(job) || "—"}</span></p>
+    ${job.description ? html`<p class="muted job-description"><bdi>${job.description}</bdi></p>` : nothing}`;
 }
 
 /** A job without a checklist shows the lines of its description as one; ticking a line makes it the checklist. */
@@ -101,7 +102,7 @@ function checklist(job: Job): TemplateResult {
     ${items.map(
       ({ text, done }, i) => html`<label class="choice">
         <input type="checkbox" .checked=${live(done)} @change=${tick(i)}>
-        <span class=${done ? "struck" : ""}>${text}</span></label>`,
+        <span class=${done ? "struck" : ""}><bdi>${text}</bdi></span></label>`,
     )}`;
 }
 

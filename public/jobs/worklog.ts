@@ -83,7 +83,7 @@ function workerRow(job: Job, worker: Worker, row: WorkerRow): TemplateResult {
   return html`<div class="worker-row ${row.ticked ? "ticked" : ""}">
     <div class="row">
       <label class="choice"><input type="checkbox" .checked=${live(row.ticked)} @change=${toggle}>
-        <span>${worker.name || "نیرو"}${worker.payType === "hourly" ? html` <small>(ساعتی)</small>` : nothing}</span></label>
+        <span><bdi>${worker.name || "نیرو"}</bdi>${worker.payType === "hourly" ? html` <small>(ساعتی)</small>` : nothing}</span></label>
       ${Object.entries(DAY_TYPES).map(
         ([type, label]) => html`<button type="button" class="tab-btn ${type === row.dayType ? "active" : ""}"
           aria-pressed=${type === row.dayType} @click=${choose(type as DayType)}>${label}</button>`,
@@ -132,11 +132,12 @@ function dayList(job: Job): unknown {
   const names = workerNames();
   return days.map((day) => {
     const workers = normalizeDayAssignments(day).map(
-      (one) => `${names.get(one.workerId) || one.workerName || "نیرو"} ${presence(one)}`,
+      (one, i) =>
+        html`${i ? "، " : ""}<bdi>${names.get(one.workerId) || one.workerName || "نیرو"}</bdi> ${presence(one)}`,
     );
     return html`<div class="row spread ruled">
       <div><b>${formatIsoFa(day.date)}</b>
-        <small>${workers.join("، ") || "بدون نیرو"}${day.note ? ` · ${day.note}` : ""}</small></div>
+        <small>${workers.length ? workers : "بدون نیرو"}${day.note ? html` · <bdi>${day.note}</bdi>` : nothing}</small></div>
       <button class="btn-danger" type="button" @click=${() => removeWorkLogDay(day)}>حذف</button></div>`;
   });
 }

@@ -35,7 +35,7 @@ export function drawAttachments(
     <div class="row attachment">
       <button type="button" class="attachment-open" @click=${() => open(items, index, together)}>
         ${thumb(item, size)}
-        <span>${item.name || `پیوست ${index + 1}`}${note ? html`<small><bdi>${note(item)}</bdi></small>` : nothing}</span>
+        <span><bdi>${item.name || `پیوست ${index + 1}`}</bdi>${note ? html`<small><bdi>${note(item)}</bdi></small>` : nothing}</span>
       </button>
       ${remove ? html`<button type="button" class="btn-danger" @click=${() => remove(index)}>حذف</button>` : nothing}
     </div>`;

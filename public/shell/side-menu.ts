@@ -115,7 +115,7 @@ function userCard(profile: Profile, signedIn: boolean) {
   const picture = signedIn && pictureAddress(profile.avatar);
   const content = html`
     ${picture ? html`<img src=${picture} alt="">` : html`<span class="menu-face">👤</span>`}
-    <span><b>${signedIn ? nameOf(profile) : "کاربر مهمان"}</b>${shown ? html`<span class="menu-tagline">${shown}</span>` : nothing}</span>`;
+    <span><b><bdi>${signedIn ? nameOf(profile) : "کاربر مهمان"}</bdi></b>${shown ? html`<span class="menu-tagline"><bdi>${shown}</bdi></span>` : nothing}</span>`;
   return isShipped("profile")
     ? html`<a href=${pageAddress("profile")}>${content}</a>`
     : html`<div>${content}</div>`;

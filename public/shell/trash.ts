@@ -28,7 +28,7 @@ const card = (entry: TrashEntry) => html`
   <article class="card">
     <h2 class="trash-title">
       <span class="badge plain">${TAGS[entry.type || "generic"] ?? entry.type}</span>
-      <span>${entry.label || "بدون عنوان"}</span>
+      <span><bdi>${entry.label || "بدون عنوان"}</bdi></span>
     </h2>
     <p class="trash-when muted">حذف: ${new Date(entry.deletedAt).toLocaleString("fa-IR")} · ${timeLeft(entry)}</p>
     <div class="buttons">

@@ -70,7 +70,7 @@ function draw(): void {
     html`
       <section class="card hero">
         ${personPhotoField(photo, "avatar", PHOTO, draw)}
-        <h2>${name || (signedIn ? "کاربر" : "کاربر مهمان")}</h2>
+        <h2><bdi>${name || (signedIn ? "کاربر" : "کاربر مهمان")}</bdi></h2>
         <p class=${signedIn ? "on" : "muted"}>${signedIn ? profile.tagline || "آنلاین" : "مهمان"}</p>
         <div class="buttons">
           <button class="btn-accent" type="button" @click=${pickPhoto}>تغییر عکس</button>
@@ -94,7 +94,7 @@ function draw(): void {
 }
 
 const fact = (label: string, value: unknown) =>
-  html`<div class="fact-line"><dt>${label}</dt><dd>${value || "—"}</dd></div>`;
+  html`<div class="fact-line"><dt>${label}</dt><dd><bdi>${value || "—"}</bdi></dd></div>`;
 
 function figures() {
   const { received, paid, doneJobs, samples, solverPoints, savedPosts } = ownFigures();

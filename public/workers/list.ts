@@ -92,8 +92,8 @@ function card(worker: Worker, balance: number, position: number): TemplateResult
   return html`<div class="list-card worker-card" data-key=${id} role="button" tabindex="0"
       @click=${() => !reordered && openProfile(id)}>
     <span class="avatar">${picture ? html`<img src=${picture} alt="" loading="lazy" decoding="async">` : "👤"}</span>
-    <span class="who"><b>${name || "—"}${isSelfWorker(worker) ? " (خودم)" : ""}</b>
-      <small>${role || "بدون سمت"}${phone ? html` · <bdi dir="ltr">${phone}</bdi>` : nothing} ${standing(balance)}</small></span>
+    <span class="who"><b><bdi>${name || "—"}</bdi>${isSelfWorker(worker) ? " (خودم)" : ""}</b>
+      <small><bdi>${role || "بدون سمت"}</bdi>${phone ? html` · <bdi dir="ltr">${phone}</bdi>` : nothing} ${standing(balance)}</small></span>
     ${reordered ? arrows(position) : html`<span class="chevron">‹</span>`}
   </div>`;
 }

@@ -1,4 +1,5 @@
 import { faDigits, readNumber } from "../../common/money.ts";
+import { isolated } from "../../common/texts.ts";
 import { findJob } from "../jobs/record.ts";
 
 /** The linked job as an invoice's screens name it; one that is gone by the end of its id. */
@@ -6,5 +7,5 @@ export function jobLabel(id: string, untitled: string): string {
   const job = findJob(id);
   if (!job) return `کار #${id.slice(-6)}`;
   const amount = readNumber(job.amount);
-  return (job.title || untitled) + (amount ? ` · ${faDigits(amount)} ت` : "");
+  return isolated(job.title || untitled) + (amount ? ` · ${faDigits(amount)} ت` : "");
 }

@@ -5,6 +5,7 @@ import { newestFirst } from "../../common/order.ts";
 import type { Invoice, Job } from "../../common/records.ts";
 import { Accounting, type DocumentType } from "../../core/ledger/accounting.ts";
 import { editInvoice, showJobDetail } from "../../shell/links.ts";
+import { dotted } from "../../ui/dotted.ts";
 import { closeSheet } from "../../ui/sheets.ts";
 import { invoiceDueBadge, invoicePayBadge, jobStatusBadge } from "./badges.ts";
 import { customer, customerInvoices, customerJobs, refresh } from "./page.ts";
@@ -37,9 +38,9 @@ const invoiceCard = (invoice: Invoice) =>
   chargeCard(
     "invoice",
     invoice.id,
-    html`<b>فاکتور ${invoice.number ? `#${invoice.number}` : ""}</b>
+    html`<b>فاکتور ${invoice.number ? html`<bdi>#${invoice.number}</bdi>` : ""}</b>
       ${invoiceDueBadge(invoice)} ${invoicePayBadge(invoice)}`,
-    `${formatDate(invoice.date)} · ${invoice.title ?? ""}`,
+    dotted(formatDate(invoice.date), invoice.title),
     invoice.total ?? 0,
   );
 
@@ -47,7 +48,7 @@ const jobCard = (job: Job) =>
   chargeCard(
     "job",
     job.id,
-    html`<b>کار: ${job.title || "بدون عنوان"}</b> ${jobStatusBadge(job)}`,
+    html`<b>کار: <bdi>${job.title || "بدون عنوان"}</bdi></b> ${jobStatusBadge(job)}`,
     formatDate(job.scheduledAt || job.createdAt),
     job.amount ?? 0,
   );
@@ -56,7 +57,7 @@ const chargeCard = (
   type: DocumentType,
   id: string,
   heading: TemplateResult,
-  line: string,
+  line: unknown,
   amount: number,
 ) => html`
   <article class="card">

@@ -24,7 +24,7 @@ const discountCard = (discount: ReturnType<typeof Accounting.discountsForCustome
   return html`
     <article class="card">
       <div class="row spread"><b class="amount discount">${toman(amount)}</b><small>${formatDate(date)}</small></div>
-      <small>${note || DOCUMENT_NAMES[refType ?? ""] || "تخفیف"}</small>
+      <small><bdi>${note || DOCUMENT_NAMES[refType ?? ""] || "تخفیف"}</bdi></small>
       <div class="buttons">
         <button class="btn-neutral" type="button" @click=${() => convertDiscountToDebt(id)}>تبدیل به بدهی</button>
         <button class="btn-danger" type="button" @click=${() => removeDiscount(id)}>حذف</button>

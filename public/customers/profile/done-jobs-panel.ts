@@ -4,6 +4,7 @@ import { faDigits, toman } from "../../common/money.ts";
 import { newestFirst } from "../../common/order.ts";
 import type { Job } from "../../common/records.ts";
 import { Accounting } from "../../core/ledger/accounting.ts";
+import { dotted } from "../../ui/dotted.ts";
 import { jobPayBadge, jobStatusBadge } from "./badges.ts";
 import { editJob } from "./job-form.ts";
 import { customer, customerJobs, refresh } from "./page.ts";
@@ -29,9 +30,9 @@ const doneJob = (job: Job) => {
   const amount = job.amount ?? 0;
   return html`
     <article class="card">
-      <div><b>${job.title || "بدون عنوان"}</b> ${jobStatusBadge(job)} ${jobPayBadge(job)}</div>
+      <div><b><bdi>${job.title || "بدون عنوان"}</bdi></b> ${jobStatusBadge(job)} ${jobPayBadge(job)}</div>
       <div class="row spread">
-        <small>${formatDate(dateOf(job))}${job.description ? ` · ${job.description.slice(0, 40)}` : ""}</small>
+        <small>${dotted(formatDate(dateOf(job)), job.description?.slice(0, 40))}</small>
         <span class="amount">${amount ? toman(amount) : "—"}</span>
       </div>
       <div class="buttons">

@@ -23,15 +23,15 @@ export function renderHeader(): void {
         @click=${openCustomerProfilePhoto}
       >${picture ? html`<img src=${picture} alt="">` : "👤"}</button>
       <div class="profile-facts">
-        <h2>${favorite ? "★ " : ""}${name || "بدون نام"}</h2>
-        ${shownAs ? html`<p class="profile-alias">🏷️ نام مستعار: ${shownAs}</p>` : ""}
+        <h2>${favorite ? "★ " : ""}<bdi>${name || "بدون نام"}</bdi></h2>
+        ${shownAs ? html`<p class="profile-alias">🏷️ نام مستعار: <bdi>${shownAs}</bdi></p>` : ""}
         ${
           phones.length
             ? html`<button class="profile-phones" type="button" @click=${callCustomer}>📞 ${phones.map((phone, i) => html`${i ? " · " : ""}<bdi dir="ltr">${phone}</bdi>`)}</button>`
             : ""
         }
-        ${address ? html`<p>📍 ${address}</p>` : ""}
-        ${notes ? html`<p class="profile-notes muted">${notes}</p>` : ""}
+        ${address ? html`<p>📍 <bdi>${address}</bdi></p>` : ""}
+        ${notes ? html`<p class="profile-notes muted"><bdi>${notes}</bdi></p>` : ""}
       </div>`,
     byId("profileHeader"),
   );

@@ -51,8 +51,8 @@ export function showInvoiceDetail(id: string): void {
 function head(invoice: Invoice) {
   const { id, number, customerName, date, dueDate } = invoice;
   return html`
-    <p><b>فاکتور ${number || id || "—"}</b> ${invoiceStatusBadge(invoice)}</p>
-    <p>طرف حساب: ${customerName || customer().name || "—"}</p>
+    <p><b>فاکتور <bdi>${number || id || "—"}</bdi></b> ${invoiceStatusBadge(invoice)}</p>
+    <p>طرف حساب: <bdi>${customerName || customer().name || "—"}</bdi></p>
     <p>تاریخ: ${formatDate(date)}${dueDate ? ` · سررسید: ${formatDate(dueDate)}` : ""}</p>
     ${Accounting.linkedJobId(invoice) ? html`<p>متصل به کار</p>` : ""}`;
 }
@@ -64,8 +64,8 @@ const items = (lines: InvoiceLine[]) => html`
 const item = (line: InvoiceLine, i: number) => html`
   <div class="row spread ruled">
     <span>
-      ${faDigits(i + 1)}. ${line.name || "—"}
-      <small>${faExact(line.count)} ${line.unit} × ${faDigits(line.price)}</small>
+      ${faDigits(i + 1)}. <bdi>${line.name || "—"}</bdi>
+      <small>${faExact(line.count)} <bdi>${line.unit}</bdi> × ${faDigits(line.price)}</small>
     </span>
     <span class="amount">${faDigits(lineAmount(line) - lineDiscount(line))}</span>
   </div>`;
@@ -86,7 +86,7 @@ const history = (payments: Payment[]) => html`
       ? payments.map(
           ({ date, method, note, amount }) => html`
             <div class="row spread ruled">
-              <small>${formatDate(date)} ${methodLabel(method)}${note ? ` · ${note}` : ""}</small>
+              <small>${formatDate(date)} ${methodLabel(method)}${note ? html` · <bdi>${note}</bdi>` : ""}</small>
               <span class="amount">${toman(amount)}</span>
             </div>`,
         )

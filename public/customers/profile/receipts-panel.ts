@@ -25,7 +25,7 @@ const receipt = (payment: Payment) => html`
       <b class="amount">${toman(payment.amount)}</b>
       <small>${formatDate(payment.date)} · ${methodLabel(payment.method)}</small>
     </div>
-    ${payment.note ? html`<small>${payment.note}</small>` : ""}
+    ${payment.note ? html`<small><bdi>${payment.note}</bdi></small>` : ""}
     <div class="buttons">
       <button class="btn-neutral" type="button" @click=${() => editReceiptItem(payment.id)}>ویرایش</button>
       <button class="btn-danger" type="button" @click=${() => deleteReceiptItem(payment)}>حذف</button>

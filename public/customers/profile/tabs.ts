@@ -11,6 +11,7 @@ import { hydrateMediaThumbs, mediaListHtml, openMediaViewer } from "../../media/
 import { proofPicture } from "../../sheets/proof.ts";
 import { showJobDetail, viewInvoice } from "../../shell/links.ts";
 import { byId } from "../../ui/dom.ts";
+import { dotted } from "../../ui/dotted.ts";
 import { onLongPress } from "../../ui/long-press.ts";
 import {
   DOCUMENT_NAMES,
@@ -66,9 +67,9 @@ const jobRow = (job: Job) => {
   return html`
     <button class="list-card row spread" type="button" @click=${() => showJobDetail(job.id)}>
       <span class="row-facts">
-        <span><b>${job.title || "بدون عنوان"}</b> ${jobStatusBadge(job)} ${jobPayBadge(job)}</span>
+        <span><b><bdi>${job.title || "بدون عنوان"}</bdi></b> ${jobStatusBadge(job)} ${jobPayBadge(job)}</span>
         <small>${formatDate(job.scheduledAt || job.createdAt)}${amount ? ` · ${toman(amount)}` : ""}</small>
-        ${job.description ? html`<small>${job.description.slice(0, 80)}</small>` : ""}
+        ${job.description ? html`<small><bdi>${job.description.slice(0, 80)}</bdi></small>` : ""}
       </span>
       <span aria-hidden="true">‹</span>
     </button>`;
@@ -86,11 +87,11 @@ const invoiceCard = (invoice: Invoice) => html`
     @click=${() => viewInvoice(invoice.id)}
   >
     <div>
-      <b>${invoice.title || `فاکتور #${invoice.number || formatDate(invoice.date)}`}</b>
+      <b><bdi>${invoice.title || `فاکتور #${invoice.number || formatDate(invoice.date)}`}</bdi></b>
       ${invoiceDueBadge(invoice)} ${invoicePayBadge(invoice)}
     </div>
     <div class="row spread">
-      <small>طرف حساب: ${invoice.customerName || customer().name || "—"}</small>
+      <small>طرف حساب: <bdi>${invoice.customerName || customer().name || "—"}</bdi></small>
       <span class="amount">${toman(invoice.total ?? 0)}</span>
     </div>
     ${
@@ -128,7 +129,7 @@ const paymentRow = (payment: Payment) => html`
       </span>
       <button class="btn-neutral" type="button">ویرایش</button>
     </div>
-    <small>${formatDate(payment.date)} · ${allocationHint(payment)}${payment.note ? ` · ${payment.note}` : ""}</small>
+    <small>${dotted(formatDate(payment.date), allocationHint(payment), payment.note)}</small>
     ${
       payment.proofImage
         ? html`<span @click=${(event: Event) => showProof(event, payment.proofImage!)}>

@@ -22,7 +22,7 @@ const tipCard = ({
 }: ReturnType<typeof Accounting.bonusesForCustomer>[number]) => html`
   <article class="card">
     <div class="row spread"><b class="amount tip">${toman(amount)}</b><small>${formatDate(date)}</small></div>
-    <small>${note}</small>
+    <small><bdi>${note}</bdi></small>
     <div class="buttons">
       <button class="btn-neutral" type="button" @click=${() => convertBonus(id)}>تبدیل به بستانکار</button>
       <button class="btn-danger" type="button" @click=${() => removeBonus(id)}>حذف</button>

@@ -9,6 +9,7 @@ import type { ClassicForm } from "../../core/invoices/classic.ts";
 import { loadSettings } from "../../core/invoices/settings.ts";
 import { findJob } from "../../core/jobs/record.ts";
 import { typedIn } from "../../ui/dom.ts";
+import { dotted } from "../../ui/dotted.ts";
 import { field } from "../../ui/fields.ts";
 import { sellerMarks } from "../print/facts.ts";
 import { linkJob, takeParty } from "./classic-draft.ts";
@@ -24,14 +25,14 @@ export const links = (): TemplateResult => html`
       <b>👤 طرف حساب / مشتری</b><small id="partySummary">${partySummary()}</small>
     </button>
     <button class="paper-box link" type="button" @click=${openJob}>
-      <b>🔧 اتصال به کار</b><small id="jobSummary">${jobSummary()}</small>
+      <b>🔧 اتصال به کار</b><small id="jobSummary"><bdi>${jobSummary()}</bdi></small>
     </button>
   </div>`;
 
-function partySummary(): string {
+function partySummary(): unknown {
   const { alias, customerName } = open.form;
-  if (alias && customerName) return `${alias} (${customerName})`;
-  return alias || customerName || "انتخاب مشتری + نام مستعار";
+  if (alias && customerName) return html`<bdi>${alias}</bdi> (<bdi>${customerName}</bdi>)`;
+  return html`<bdi>${alias || customerName || "انتخاب مشتری + نام مستعار"}</bdi>`;
 }
 
 function jobSummary(): string {
@@ -75,7 +76,8 @@ function openJob(): void {
       (a, b) => own(b) - own(a) || compare(String(b.createdAt ?? ""), String(a.createdAt ?? "")),
     ),
     untitled: "کار",
-    detail: (job) => `${jobCustomer(job) || job.guestName || "—"} · ${latin(readNumber(job.amount))} تومان`,
+    detail: (job) =>
+      dotted(jobCustomer(job) || job.guestName || "—", `${latin(readNumber(job.amount))} تومان`),
     none: () => "کاری یافت نشد",
     picked(jobId) {
       if (!jobId) return unlink();

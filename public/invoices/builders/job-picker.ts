@@ -15,7 +15,7 @@ export interface JobPick {
   jobs: Job[];
   /** What a job without a title is called. */
   untitled: string;
-  detail(job: Job): string;
+  detail(job: Job): unknown;
   /** What the list says when it has no job. */
   none(searching: boolean): string;
   /** The row that takes the link away. */

@@ -18,10 +18,11 @@ export function showLineActions(index: number): void {
   drawPage();
 }
 
-function partyText(): string {
+function partyText(): unknown {
   const { alias, customerName } = page.form;
-  if (!alias) return customerName || "بدون طرف حساب";
-  return customerName && customerName !== alias ? `${alias} (${customerName})` : alias;
+  if (!alias) return html`<bdi>${customerName || "بدون طرف حساب"}</bdi>`;
+  const real = customerName && customerName !== alias;
+  return html`<bdi>${alias}</bdi>${real ? html` (<bdi>${customerName}</bdi>)` : ""}`;
 }
 
 function drawPage(): void {
@@ -30,12 +31,12 @@ function drawPage(): void {
     html`
       <section class="card inv-banner">
         <div class="row spread">
-          <h2 id="invTitle">${form.title || UNTITLED}</h2>
+          <h2 id="invTitle"><bdi>${form.title || UNTITLED}</bdi></h2>
           <button class="icon-btn" type="button" aria-label="ویرایش تیتر، تاریخ و شماره" @click=${withSheets(({ editTitle }) => editTitle())}>✎</button>
         </div>
         <div class="row spread muted">
           <span id="invDateLabel">تاریخ فاکتور : ${jalaliText(form.date)}</span>
-          <b id="invNumLabel">#${form.number || "—"}</b>
+          <b id="invNumLabel"><bdi>#${form.number || "—"}</bdi></b>
         </div>
         <small id="taxBanner">${form.taxPercent > 0 ? `مالیات ${form.taxPercent}٪` : "فاکتور بدون مالیات"}</small>
       </section>
@@ -89,8 +90,8 @@ function lineRow(line: (typeof page.form.items)[number], i: number) {
       <button type="button" class="line-open" @click=${() => openLineSheet(i)}>
         <span class="line-no">${faDigits(i + 1)}</span>
         <span class="line-text">
-          <b>${line.name || "—"}</b>
-          <small>${faExact(line.count)} ${line.unit} × ${faExact(line.price)}${discount ? ` · تخفیف ${faExact(discount)}${percent}` : ""}</small>
+          <b><bdi>${line.name || "—"}</bdi></b>
+          <small>${faExact(line.count)} <bdi>${line.unit}</bdi> × ${faExact(line.price)}${discount ? ` · تخفیف ${faExact(discount)}${percent}` : ""}</small>
         </span>
         <span class="amount">${rial(lineNet(line))}</span>
       </button>

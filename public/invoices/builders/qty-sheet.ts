@@ -68,7 +68,7 @@ const sheet = formSheet("qtySheet", () => {
     back: () => sheet.close(),
     action: { label: "افزودن", run: confirmQtySheet },
     body: html`
-      <h3 id="qtyItemName">${item.name || "کالا"}</h3>
+      <h3 id="qtyItemName"><bdi>${item.name || "کالا"}</bdi></h3>
       <p id="qtyItemMeta" class="muted">
         ${
           item.price

@@ -1,7 +1,7 @@
 import { render as draw, html } from "lit-html";
 import { publish } from "../../common/publish.ts";
 import type { Invoice } from "../../common/records.ts";
-import { getText } from "../../common/texts.ts";
+import { getText, isolated } from "../../common/texts.ts";
 import { findInvoice } from "../../core/invoices/invoice.ts";
 import { Accounting } from "../../core/ledger/accounting.ts";
 import { NativeIO } from "../../media/native-io.ts";
@@ -32,7 +32,8 @@ function load(): void {
   inv = saved ?? previewOf(id);
   previewOnly = !!inv && !saved;
   document.body.classList.toggle("preview-mode", previewOnly);
-  document.querySelector("#topBar h1")!.textContent = `فاکتور${inv?.number ? ` #${inv.number}` : ""}`;
+  document.querySelector("#topBar h1")!.textContent =
+    `فاکتور${inv?.number ? ` ${isolated(`#${inv.number}`)}` : ""}`;
   byId("exportButton").hidden = !inv;
   byId("moreButton").hidden = !saved;
   draw(buttons(), byId("bottomButtons"));

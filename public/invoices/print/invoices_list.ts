@@ -40,12 +40,12 @@ function card(invoice: Invoice): TemplateResult {
   const { total, remain, pay, due, status } = standingOf(invoice);
   const left = status === "paid" ? "تسویه کامل" : remain > 0 ? `مانده: ${toman(remain)}` : "";
   return html`<button type="button" class="list-card inv-card ${CARD_TONES[status]}" data-key=${id} @click=${() => viewInvoice(id)}>
-    <span class="inv-card-head"><b>${title || `فاکتور ${number ? `#${number}` : ""}`}</b> ${badge(DUE_STATES[due])} ${badge(PAY_STATES[pay])}</span>
+    <span class="inv-card-head"><b><bdi>${title || `فاکتور ${number ? `#${number}` : ""}`}</bdi></b> ${badge(DUE_STATES[due])} ${badge(PAY_STATES[pay])}</span>
     <span class="row spread">
-      <span>${partyOf(invoice)}</span>
+      <span><bdi>${partyOf(invoice)}</bdi></span>
       <span class="inv-card-sums"><b class="amount">${toman(total)}</b><small>${left}</small></span>
     </span>
-    <small>${formatDate(date)}${dueDate ? ` · سررسید ${formatDate(dueDate)}` : ""}${number ? ` · ش ${number}` : ""}</small>
+    <small>${formatDate(date)}${dueDate ? ` · سررسید ${formatDate(dueDate)}` : ""}${number ? html` · ش <bdi>${number}</bdi>` : ""}</small>
   </button>`;
 }
 

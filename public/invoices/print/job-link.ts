@@ -13,6 +13,7 @@ import { findJob } from "../../core/jobs/record.ts";
 import { Accounting, type JobAmountProposal, type LinkChoice } from "../../core/ledger/accounting.ts";
 import { askJobAmount } from "../../sheets/job-amount.ts";
 import { isTicked } from "../../ui/dom.ts";
+import { dotted } from "../../ui/dotted.ts";
 import { cancelButton, formSheet } from "../../ui/drawn-sheet.ts";
 import { sheetList } from "../../ui/portions.ts";
 
@@ -62,7 +63,7 @@ export function openJobLink(invoiceId: string, changed: () => void): void {
           chosen = isTicked(event) ? job.id : "";
         }}
       >
-      <span><b>${job.title || "کار"}</b><br><small>${detail(job)}</small>${job.id === chosen ? moreDetail(job) : ""}</span>
+      <span><b><bdi>${job.title || "کار"}</bdi></b><br><small>${detail(job)}</small>${job.id === chosen ? moreDetail(job) : ""}</span>
     </label>`;
   const sheet = formSheet("jobLinkSheet", () => ({
     title: "اتصال به کار",
@@ -74,17 +75,17 @@ export function openJobLink(invoiceId: string, changed: () => void): void {
   sheet.open();
 }
 
-function detail(job: Job): string {
+function detail(job: Job): unknown {
   const name = isRealCustomer(job.customerId) ? findCustomer(job.customerId)?.name : job.guestName;
   const amount = job.amount == null ? "—" : `${faDigits(job.amount)} ت`;
   const status = job.status ?? "";
-  return [name, amount, STATUSES[status] ?? (status || "—")].filter(Boolean).join(" · ");
+  return dotted(name, amount, STATUSES[status] ?? (status || "—"));
 }
 
 const moreDetail = ({ createdAt, description }: Job) => html`
   <small id="jobLinkDetail">
     <br>تاریخ: ${formatDate(createdAt)}
-    ${description ? html`<br><span class="muted">${description}</span>` : ""}
+    ${description ? html`<br><bdi class="muted">${description}</bdi>` : ""}
   </small>`;
 
 function link(invoice: Invoice, jobId: string, changed: () => void): void {

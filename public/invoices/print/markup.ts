@@ -13,14 +13,23 @@ export const escapeText = (value: unknown): string =>
 
 /**
  * The tag of a template: whatever is put into it stands there as text, in quoted attributes too. Only markup made the
- * same way goes in as it is; lists are joined, and false and missing values leave nothing.
+ * same way goes in as it is; lists are joined, and false and missing values leave nothing. Words between the elements
+ * stand isolated: a Latin name turns no amount or bracket beside it around.
  */
 export function markup(strings: TemplateStringsArray, ...values: unknown[]): Markup {
-  return new Markup(strings.reduce((html, string, i) => html + insert(values[i - 1]) + string));
+  return new Markup(
+    strings.reduce((html, string, i) => {
+      const between = html.lastIndexOf("<") <= html.lastIndexOf(">");
+      return html + insert(values[i - 1], between) + string;
+    }),
+  );
 }
 
-function insert(value: unknown): string {
-  if (Array.isArray(value)) return value.map(insert).join("");
+const WORDS = /[\p{L}\p{Cf}]/u;
+
+function insert(value: unknown, between: boolean): string {
+  if (Array.isArray(value)) return value.map((one) => insert(one, between)).join("");
   if (value instanceof Markup) return value.html;
-  return value === false ? "" : escapeText(value);
+  const text = value === false ? "" : escapeText(value);
+  return between && WORDS.test(text) ? `<bdi>${text}</bdi>` : text;
 }

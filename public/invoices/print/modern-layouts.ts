@@ -227,7 +227,7 @@ const box = (look: string, ...blocks: unknown[]) =>
 
 const after = (separator: string, number: string) => number && markup`${separator}${phone(number)}`;
 
-const qtyText = ({ count, unit }: InvoiceLine): string => `${faExact(count)} ${unit}`.trim();
+const qtyText = ({ count, unit }: InvoiceLine): Markup => markup`${faExact(count)} ${unit}`;
 
 function itemTable(
   lines: readonly InvoiceLine[],

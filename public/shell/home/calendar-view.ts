@@ -1,6 +1,8 @@
 import { html, nothing, render } from "lit-html";
 import { isoToJalaliParts, JALALI_MONTHS, todayLocal } from "../../common/jalali.ts";
+import { displayCustomer } from "../../core/jobs/record.ts";
 import { byId } from "../../ui/dom.ts";
+import { dotted } from "../../ui/dotted.ts";
 import { portionedList } from "../../ui/portions.ts";
 import { newJobOn, openPage } from "../links.ts";
 import { activityByDay, activityDotClass, type DayActivityEntry, monthGrid } from "./calendar.ts";
@@ -85,11 +87,16 @@ const nothingOn = () =>
 
 function entryRow(entry: DayActivityEntry) {
   const { job, id, workers, worklog } = entry;
-  const people = workers.length ? `نیرو: ${workers.join("، ")}` : worklog ? "" : statusLabel(job.status);
+  const customer = job.customerName || displayCustomer(job);
+  const people = workers.length
+    ? html`نیرو: ${workers.map((name, i) => html`${i ? "، " : ""}<bdi>${name}</bdi>`)}`
+    : worklog
+      ? ""
+      : statusLabel(job.status);
   return html`<button class="cal-job" type="button" @click=${() => openPage("jobs", { open: id })}>
-    <span class="row spread"><b>${job.title || job.name || job.customerName || "کار"}</b>
+    <span class="row spread"><b><bdi>${job.title || job.name || customer}</bdi></b>
       <span>${tagsOf(entry).map(([text, look]) => html`<span class=${`badge ${look}`}>${text}</span> `)}</span></span>
-    <small>${[job.customerName, people].filter(Boolean).join(" · ")}</small>
+    <small>${dotted(customer, people)}</small>
   </button>`;
 }
 

@@ -57,24 +57,23 @@ export function drawJobs(): void {
   byId("postponedSection").hidden = !postponed.length;
   render(
     postponed.map((job) =>
-      jobRow(job, pageAddress("jobs", { filter: "postponed" }), [
-        `👤 ${displayCustomer(job)}`,
-        shortDate(jobDay(job)),
-      ]),
+      jobRow(job, pageAddress("jobs", { filter: "postponed" }), [customerFact(job), shortDate(jobDay(job))]),
     ),
     byId("postponedJobs"),
   );
 }
 
 const jobRow = (job: Job, href: string, facts: unknown[]) => html`
-  <a class="list-card dash-row" href=${href}><b>${job.title || "بدون عنوان"}</b>
+  <a class="list-card dash-row" href=${href}><b><bdi>${job.title || "بدون عنوان"}</bdi></b>
     <small>${facts.map((fact, i) => [i ? " · " : "", fact])}</small></a>`;
+
+const customerFact = (job: Job) => html`👤 <bdi>${displayCustomer(job)}</bdi>`;
 
 function upcomingFacts(job: Job): unknown[] {
   const amount = job.amount ?? 0;
   const sum = amount ? html`<span class="amount">${formatMoney(amount)}</span>` : null;
   const price = job.contractPrice ? "طبق قرارداد" : sum;
-  const facts = [`👤 ${displayCustomer(job)}`, `📅 ${shortDate(jobDay(job))}`, statusLabel(job.status)];
+  const facts = [customerFact(job), `📅 ${shortDate(jobDay(job))}`, statusLabel(job.status)];
   return price ? [...facts, price] : facts;
 }
 
@@ -91,7 +90,7 @@ export function drawBalances(netOf: (customer: Customer) => number): void {
       ? balances.map(
           ({ customer, net }) => html`
             <button class="list-card dash-row row spread" type="button" @click=${() => openCustomer(customer.id)}>
-              <b>${customer.name || "بدون نام"}</b>
+              <b><bdi>${customer.name || "بدون نام"}</bdi></b>
               <span class=${`amount ${net > 0 ? "debt" : "credit"}`}
                 >${net > 0 ? "بدهکار" : "بستانکار"} ${formatMoney(Math.abs(net))}</span>
             </button>`,

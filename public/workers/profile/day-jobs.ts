@@ -26,7 +26,7 @@ const JOB_STATUSES: Record<string, string> = {
 };
 
 export const jobCard = ({ id, title, status = "todo", scheduledAt }: Job): TemplateResult => html`
-  <button class="list-card" type="button" @click=${() => showJobDetail(id)}><b>${title || "کار"}</b>
+  <button class="list-card" type="button" @click=${() => showJobDetail(id)}><b><bdi>${title || "کار"}</bdi></b>
     <small>${JOB_STATUSES[status] ?? status}${scheduledAt ? ` · ${formatIsoFa(scheduledAt)}` : ""}</small></button>`;
 
 const jobsSheet = listSheet("attendanceJobs", () => {
@@ -36,7 +36,7 @@ const jobsSheet = listSheet("attendanceJobs", () => {
     title: "کارهای این حضور",
     body: jobs.length
       ? jobs.map(jobCard)
-      : html`<p class="empty">کاری برای این حضور ثبت نشده یا پیدا نشد.<br><small>${shown.jobTitle}</small></p>`,
+      : html`<p class="empty">کاری برای این حضور ثبت نشده یا پیدا نشد.<br><small><bdi>${shown.jobTitle}</bdi></small></p>`,
     actions: html`<button class="btn-neutral" type="button" @click=${() => jobsSheet.close()}>بستن</button>`,
   };
 });

@@ -38,7 +38,7 @@ function dayCard(day: AttendanceRecord, row: DaySettlement, present: PayTerms): 
     ${moneyLines(day, row, present)}
     ${
       day.jobTitle
-        ? html`<button class="day-jobs" type="button" @click=${async () => (await loadMore()).showJobsOfAttendance(day)}>🛠 ${day.jobTitle} — لمس برای مشاهده</button>`
+        ? html`<button class="day-jobs" type="button" @click=${async () => (await loadMore()).showJobsOfAttendance(day)}>🛠 <bdi>${day.jobTitle}</bdi> — لمس برای مشاهده</button>`
         : nothing
     }
     <div class="buttons">

@@ -2,6 +2,7 @@ import { html, nothing, render, type TemplateResult } from "lit-html";
 import { faDigits } from "../../common/money.ts";
 import { pictureAddress } from "../../common/picture-address.ts";
 import type { AttendanceRecord } from "../../common/records.ts";
+import { isolated } from "../../common/texts.ts";
 import { phonesOf } from "../../core/social/profile.ts";
 import { tenths } from "../../core/workers/attendance.ts";
 import { isByTheHour } from "../../core/workers/terms.ts";
@@ -15,12 +16,12 @@ export function drawHead(openPhoto: () => void, showDays: () => void): void {
   const { name, role, photo } = worker();
   const picture = pictureAddress(photo);
   const [phone] = phonesOf(worker());
-  byId("topBar").querySelector("h1")!.textContent = name || "نیرو";
+  byId("topBar").querySelector("h1")!.textContent = isolated(name) || "نیرو";
   render(
     html`<button class="worker-photo" type="button" aria-label="عکس نیرو" @click=${openPhoto}>
         ${picture ? html`<img src=${picture} alt="">` : "👷"}<span>📷 عکس</span></button>
-      <div class="who"><h2>${name || "—"}</h2>
-        <p class="muted">${role || "بدون سمت"}${phone ? html` · <bdi dir="ltr">${phone}</bdi>` : nothing}</p></div>`,
+      <div class="who"><h2><bdi>${name || "—"}</bdi></h2>
+        <p class="muted"><bdi>${role || "بدون سمت"}</bdi>${phone ? html` · <bdi dir="ltr">${phone}</bdi>` : nothing}</p></div>`,
     byId("workerHead"),
   );
   drawStats(showDays);

@@ -29,7 +29,7 @@ export function drawInfo(): void {
     html`<div class="card">
         <p>حقوق: <b>${faDigits(amountOf(wage))}</b> (${PAY_TYPES[payType]?.short ?? payType})</p>
         <p>تلفن: ${phones.length ? html`<bdi dir="ltr">${phones.join(" · ")}</bdi>` : "—"}</p>
-        <p class="lines">توضیح: ${note || "—"}</p></div>
+        <p class="lines">توضیح: <bdi>${note || "—"}</bdi></p></div>
       <div class="card">${phonesField("شمارههای تماس", typed, "09xxxxxxxxx")}
         <button class="btn-primary wide" type="button" @click=${savePhones}>ذخیره شمارهها</button></div>
       <div class="buttons">

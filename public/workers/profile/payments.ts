@@ -7,6 +7,7 @@ import { editPayment, payWorker, removeMoney } from "../../core/workers/payments
 import { PICTURE_FILES } from "../../media/choose-file.ts";
 import { ImageCrop } from "../../media/image-crop.ts";
 import { showFullPhoto } from "../../media/person-photo.ts";
+import { dotted } from "../../ui/dotted.ts";
 import { cancelButton, drawOnChange, formSheet } from "../../ui/drawn-sheet.ts";
 import { dateField, field, moneyField } from "../../ui/fields.ts";
 import { accountOf, money, page, worker } from "./page.ts";
@@ -54,8 +55,8 @@ const paymentCard = (payment: WorkerPayment): TemplateResult => {
     </div></article>`;
 };
 
-export const dateAndNote = ({ date, note }: Pick<WorkerPayment, "date" | "note">): string =>
-  [jalaliText(date), note].filter(Boolean).join(" · ");
+export const dateAndNote = ({ date, note }: Pick<WorkerPayment, "date" | "note">): unknown =>
+  dotted(jalaliText(date), note);
 
 function removePay({ id }: WorkerPayment): void {
   if (confirm("این پرداخت حذف شود؟") && removeMoney("payments", worker().id, id)) page.redraw();

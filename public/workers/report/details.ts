@@ -2,6 +2,7 @@ import { html, type TemplateResult } from "lit-html";
 import { formatIsoFa } from "../../common/jalali.ts";
 import { faDigits, toman } from "../../common/money.ts";
 import type { FinancialReport, ReportTransaction } from "../../core/report/report.ts";
+import { dotted } from "../../ui/dotted.ts";
 import { listSheet } from "../../ui/drawn-sheet.ts";
 import { sheetList } from "../../ui/portions.ts";
 import { nameOf, report } from "./page.ts";
@@ -35,12 +36,12 @@ const sheet = listSheet("kpiDetail", () => {
 });
 
 export const moneyRow = (title: unknown, facts: unknown, amount: number, tone = ""): TemplateResult => html`
-  <div class="row spread ruled"><div class="who"><b>${title}</b><small>${facts}</small></div>
+  <div class="row spread ruled"><div class="who"><b><bdi>${title}</bdi></b><small>${facts}</small></div>
     <span class="amount ${tone}">${toman(amount)}</span></div>`;
 
 /** Of a transaction: the day, whose it is, and the note. */
-export const factsOf = ({ date, customerId, note }: ReportTransaction, day = formatIsoFa(date)): string =>
-  [day, customerId ? nameOf(customerId) : "—", note].filter(Boolean).join(" · ");
+export const factsOf = ({ date, customerId, note }: ReportTransaction, day = formatIsoFa(date)): unknown =>
+  dotted(day, customerId ? nameOf(customerId) : "—", note);
 
 const listed = (
   { transactions }: FinancialReport,

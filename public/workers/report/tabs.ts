@@ -9,6 +9,7 @@ import type {
   ReportDayRow,
   ReportTransaction,
 } from "../../core/report/report.ts";
+import { dotted } from "../../ui/dotted.ts";
 import { sheetList } from "../../ui/portions.ts";
 import { factsOf, type Kpi, moneyRow, openKpiDetail } from "./details.ts";
 import { nameOf } from "./page.ts";
@@ -92,7 +93,7 @@ function transactions({ transactions: all }: FinancialReport): TemplateResult {
 
 function documents({ invoices, jobs, invCount, jobCount }: FinancialReport): TemplateResult {
   const invoice = ({ title, number, date, customerName, customerId, total }: Invoice) =>
-    moneyRow(title || number || "فاکتور", `${date} · ${customerName || nameOf(customerId)}`, total ?? 0);
+    moneyRow(title || number || "فاکتور", dotted(date, customerName || nameOf(customerId)), total ?? 0);
   const job = ({ title, scheduledAt, createdAt, status, amount }: Job) =>
     moneyRow(title || "کار", `${dayOf(scheduledAt || createdAt)} · ${status ?? ""}`, amount ?? 0);
   return html`${panel("فاکتورها", faDigits(invCount), invoices, invoice, "فاکتوری در بازه نیست")}

@@ -1,0 +1,8 @@
+import { html } from "lit-html";
+
+/**
+ * Facts in one line, "reza · 12 khordad · 500": each stands isolated, so that a Latin name or a direction mark in one of
+ * them turns nothing else around. Missing ones are left out.
+ */
+export const dotted = (...facts: unknown[]) =>
+  facts.filter(Boolean).map((fact, i) => html`${i ? " · " : ""}<bdi>${fact}</bdi>`);
