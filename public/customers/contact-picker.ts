@@ -1,6 +1,6 @@
 import { html } from "lit-html";
 import { live } from "lit-html/directives/live.js";
-import { latinDigits } from "../common/money.ts";
+import { finderOf } from "../common/search.ts";
 import type { Contact } from "../core/customers/vcard.ts";
 import { isTicked } from "../ui/dom.ts";
 import { cancelButton, formSheet } from "../ui/drawn-sheet.ts";
@@ -49,11 +49,8 @@ const row = (contact: Contact) => html`<label class="list-card contact-row">
 </label>`;
 
 function shownContacts(): Contact[] {
-  const query = picked.search.trim().toLowerCase();
-  return picked.candidates.filter(
-    ({ name, phone }) =>
-      name.toLowerCase().includes(query) || latinDigits(phone).includes(latinDigits(query)),
-  );
+  const holds = finderOf(picked.search);
+  return holds ? picked.candidates.filter(({ name, phone }) => holds(name, phone)) : picked.candidates;
 }
 
 /** Chooses all that the search shows; when they are chosen already, lets go of them. */

@@ -1,5 +1,4 @@
 import { html, nothing, type TemplateResult } from "lit-html";
-import { latinDigits } from "../common/money.ts";
 import { pictureAddress } from "../common/picture-address.ts";
 import type { Customer } from "../common/records.ts";
 import { customers, sortCustomers } from "../core/customers/customers.ts";
@@ -63,11 +62,7 @@ export function bindList(): void {
       all.forEach((customer, position) => void keys.set(customer, keyOf(customer, position)));
       return sortCustomers(all, sortMode !== "name-asc");
     },
-    matches: ({ name, phone, address, notes }, query) =>
-      holds(name, query) ||
-      latinDigits(String(phone ?? "")).includes(latinDigits(query)) ||
-      holds(address, query) ||
-      holds(notes, query),
+    matches: ({ name, phone, address, notes }, found) => found(name, phone, address, notes),
     row: (customer, view) => card(customer, keys.get(customer)!, view),
     onHold: openContextMenu,
     empty: () =>
@@ -82,11 +77,6 @@ export function bindList(): void {
   byId("bulkDelete").onclick = bulkDelete;
   byId("exitSelect").onclick = exitSelectMode;
 }
-
-const holds = (text: string | undefined, query: string) =>
-  String(text ?? "")
-    .toLowerCase()
-    .includes(query);
 
 function card(customer: Customer, key: Key, view: string): TemplateResult {
   const { name, phone, address, favorite } = customer;

@@ -1,6 +1,7 @@
 import { todayLocal } from "../common/jalali.ts";
 import { compare } from "../common/order.ts";
 import type { Job } from "../common/records.ts";
+import type { Finder } from "../common/search.ts";
 import { AppDB } from "../core/db.ts";
 import { displayCustomer } from "../core/jobs/record.ts";
 
@@ -32,9 +33,8 @@ function passes(job: Job, filter: JobFilter, today: string): boolean {
   return status === filter || (filter === "todo" && status === "new");
 }
 
-/** Whether a search text, in lower case, finds the job. */
-export const matchesSearch = (job: Job, wanted: string): boolean =>
-  [job.title, displayCustomer(job), job.description].some((text) => text?.toLowerCase().includes(wanted));
+export const matchesSearch = (job: Job, found: Finder): boolean =>
+  found(job.title, displayCustomer(job), job.description);
 
 /** The jobs of a filter by start date; those without one come last either way. */
 export function listedJobs(filter: JobFilter, sort: string): Job[] {

@@ -1,3 +1,4 @@
+import { dialable } from "../common/phone-number.ts";
 import type { Invoice, InvoiceDraftRow } from "../common/records.ts";
 import { STORE_FULL, setText } from "../common/texts.ts";
 import type { Space } from "../core/catalogue/spaces.ts";
@@ -76,7 +77,7 @@ function handOver(texts: Readonly<Record<string, string>>): boolean {
 
 /** Hands a number to the phone's dialler. */
 export function callNumber(phone: unknown): void {
-  location.href = `tel:${String(phone).replace(/\s/g, "")}`;
+  location.href = `tel:${dialable(phone)}`;
 }
 
 /** Opens a customer's profile; says so when there is no such customer. */

@@ -1,4 +1,5 @@
 import { html, type TemplateResult } from "lit-html";
+import { type Finder, finderOf } from "../common/search.ts";
 import { getText, setText } from "../common/texts.ts";
 import { AppDB } from "../core/db.ts";
 import type { ListKey } from "../core/stored-keys.ts";
@@ -18,7 +19,7 @@ export interface RecordListChoice<T> {
   /** The records of this draw: narrowed by the screen's own filters, in the order of the sort mode. */
   items(sortMode: string): readonly T[];
   /** Whether a record is found by a search text, which comes trimmed and in lower case. */
-  matches(item: T, query: string): boolean;
+  matches(item: T, found: Finder): boolean;
   row(item: T, viewMode: string): TemplateResult;
   /** What stands in the box when no row does. */
   empty(): unknown;
@@ -51,8 +52,8 @@ export function recordList<T>(choice: RecordListChoice<T>): RecordList {
   let items: readonly T[] = [];
 
   const found = () => {
-    const query = input?.value.trim().toLowerCase();
-    return query ? items.filter((item) => choice.matches(item, query)) : items;
+    const finder = finderOf(input?.value ?? "");
+    return finder ? items.filter((item) => choice.matches(item, finder)) : items;
   };
   const read = () => {
     items = choice.items(sort.mode());

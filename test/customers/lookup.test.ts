@@ -1,5 +1,6 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
+import { finderOf } from "../../public/common/search.ts";
 import {
   changeCustomer,
   createCustomerProfile,
@@ -12,9 +13,11 @@ import { phone, seed, stored } from "../store.ts";
 
 const reza = { id: "c_1", name: "رضا احمدی", phone: "0912 111-2233", phones: ["0912 111-2233", "021"] };
 
-test("a customer is found by the first number, however it is spaced", () => {
+test("a customer is found by the first number, however it is written", () => {
   seed({ customers: [{ id: "c_0", name: "بی شماره", phone: "" }, reza] });
-  assert.equal(findCustomerByPhone("(0912) 1112233")?.id, "c_1");
+  for (const same of ["(0912) 1112233", "۰۹۱۲۱۱۱۲۲۳۳", "+98 912 111 2233"]) {
+    assert.equal(findCustomerByPhone(same)?.id, "c_1", same);
+  }
   for (const other of ["021", "", "  - "]) assert.equal(findCustomerByPhone(other), null);
 });
 
@@ -40,6 +43,15 @@ test("a new number becomes the first of the customer's numbers", () => {
   phone.limit = 0;
   assert.equal(changeCustomer("c_2", { phone: "3" }), null);
   assert.equal(findCustomerByPhone("2")?.id, "c_2", "a refused change leaves the page's copy as it was");
+});
+
+test("words are found written apart, together and with a half-space, in both forms of their letters", () => {
+  for (const name of ["سیم کشی كريمي", "سیم\u200cکشی کریمی", "سیمکشی کریمی ۲"]) {
+    for (const typed of ["سیم کشی", "سیم\u200cکشی", "سيمكشي", "کریمی"]) {
+      assert.ok(finderOf(typed)!(null, name), `${typed} in ${name}`);
+    }
+  }
+  assert.equal(finderOf(" \u200c"), null);
 });
 
 test("suggestions are the first eight in stored order", () => {

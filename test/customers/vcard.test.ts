@@ -39,7 +39,11 @@ test("cards of other address books", () => {
   for (const [lines, contact] of [
     [["fn:یک", "FN:دو", "TEL;CELL:1", "TEL:2"], { name: "دو", phone: "1", address: "" }],
     [["FN:الف", "ADR;HOME:;;بهار ۳;تهران;;;"], { name: "الف", phone: "", address: "بهار ۳ تهران" }],
-    [["N:ب;;;;", "TEL:1"], { name: "", phone: "1", address: "" }],
+    [["N:احمدی;رضا;;;", "item1.TEL:1"], { name: "رضا احمدی", phone: "1", address: "" }],
+    [
+      ["FN;CHARSET=UTF-8;ENCODING=QUOTED-PRINTABLE:=D8=B1=\n=D8=B6=D8=A7", "TEL;CELL:1"],
+      { name: "رضا", phone: "1", address: "" },
+    ],
     [["N:پ;;;;", "NOTE:هیچ"], null],
   ] as const) {
     assert.deepEqual(

@@ -2,6 +2,7 @@ import assert from "node:assert/strict";
 import { test } from "node:test";
 import { mapLink, webMapLink } from "../../public/common/position.ts";
 import type { Customer, Job, LedgerEntry } from "../../public/common/records.ts";
+import { finderOf } from "../../public/common/search.ts";
 import { changeJob } from "../../public/core/jobs/change.ts";
 import { ensureCustomerForJob, giveJobCustomer } from "../../public/core/jobs/job-customer.ts";
 import { emptyDraft, phoneOwnerInTheWay, storeNewJob } from "../../public/core/jobs/new-job.ts";
@@ -191,7 +192,7 @@ test("the list: filters, search and order", () => {
   assert.deepEqual(ids("new"), ["old", "undated"]);
   assert.deepEqual(ids("cancelled"), ["off"]);
   assert.deepEqual(
-    jobs.filter((one) => matchesSearch(one, "تابلو")).map(({ id }) => id),
+    jobs.filter((one) => matchesSearch(one, finderOf("تابلو")!)).map(({ id }) => id),
     ["old"],
   );
 });
@@ -202,7 +203,7 @@ test("what other writers left in a record does no harm", () => {
   assert.equal(jobBg(job({ status: "constructor" as never })), "#ffffff");
   assert.equal(jobPosition({ lat: "" as never, lng: 51 }), null);
   assert.deepEqual(jobPosition({ lat: "35.7" as never, lng: 51.4 }), { lat: 35.7, lng: 51.4 });
-  assert.equal(jobPhone(job({ guestPhone: "۰۹۱۲" })), "");
+  assert.equal(jobPhone(job({ guestPhone: "۰۹۱۲" })), "0912");
   assert.equal(jobPhone(job({ guestPhone: "+98 912-345" })), "+98912345");
 });
 

@@ -1,6 +1,7 @@
-import { amountOf, latinDigits } from "../../common/money.ts";
+import { amountOf } from "../../common/money.ts";
 import { comparePersian } from "../../common/order.ts";
 import type { CatalogFolder, CatalogItem } from "../../common/records.ts";
+import { finderOf } from "../../common/search.ts";
 import { type CatalogItemRef, childrenOf, descriptionOf, findFolder, itemsOf } from "./tree.ts";
 
 /** What the catalogue shows: of the open folder, of the favourites, or of a search through the whole space. */
@@ -49,17 +50,13 @@ function collect(
   if (folderId === FAVORITES) {
     return { folders: [], items: cats.flatMap(itemsOf).filter(({ item }) => isFavorite(item)) };
   }
-  const wanted = searchable(search.trim());
-  if (wanted) {
-    const found = (text: string) => searchable(text).includes(wanted);
+  const found = finderOf(search);
+  if (found) {
     return {
-      folders: cats.filter((folder) => found(folder.name ?? "")),
+      folders: cats.filter((folder) => found(folder.name)),
       items: cats.flatMap(itemsOf).filter(({ item }) => found(`${item.name ?? ""} ${descriptionOf(item)}`)),
     };
   }
   const open = findFolder(cats, folderId);
   return { folders: childrenOf(cats, open?.id), items: open ? itemsOf(open) : [] };
 }
-
-/** "۲٫۵" is found by "2.5" as well. */
-const searchable = (text: string) => latinDigits(text).replaceAll("٫", ".").toLowerCase();

@@ -1,4 +1,5 @@
 import { readNumber } from "../../common/money.ts";
+import { finderOf } from "../../common/search.ts";
 import { loadMainCategories, loadUserCategories } from "./spaces.ts";
 
 /** What an invoice line takes from the catalogue. */
@@ -10,13 +11,13 @@ export interface Suggestion {
 
 /** The items whose name holds a text, as they lie in the folders; of two of one name the official one. */
 export function suggestItems(typed: string, most = 40): Suggestion[] {
-  const wanted = typed.trim().toLowerCase();
+  const holds = finderOf(typed);
   const found = new Map<string, Suggestion>();
-  if (!wanted) return [];
+  if (!holds) return [];
   for (const folder of [...loadMainCategories(), ...loadUserCategories()]) {
     for (const { name, price, unit } of folder.items ?? []) {
       const key = String(name ?? "").trim();
-      if (!key.toLowerCase().includes(wanted) || found.has(key)) continue;
+      if (!holds(key) || found.has(key)) continue;
       found.set(key, { name: key, price: Math.round(readNumber(price)), unit: unit || "عدد" });
       if (found.size === most) return [...found.values()];
     }

@@ -1,6 +1,7 @@
 import { newId, sameId, takenIn } from "../../common/ids.ts";
-import { latinDigits } from "../../common/money.ts";
+import { phoneKey } from "../../common/phone-number.ts";
 import type { Customer } from "../../common/records.ts";
+import { finderOf } from "../../common/search.ts";
 import { AppDB } from "../db.ts";
 
 /** Finding, making and changing customers, for every screen that names one. */
@@ -25,23 +26,21 @@ function numberOf(entry: unknown): string {
   return String(number ?? value ?? phone ?? "");
 }
 
-const normPhone = (text: unknown): string => latinDigits(String(text ?? "")).replace(/[\s\-()]/g, "");
-
-/** The first customer whose first number this is, however it is spaced. */
+/** The first customer whose first number this is, however it is written. */
 export function findCustomerByPhone(phone: unknown): Customer | null {
-  const wanted = normPhone(phone);
-  return (wanted && customers().find((customer) => normPhone(customer.phone) === wanted)) || null;
+  const wanted = phoneKey(phone);
+  return (wanted && customers().find((customer) => phoneKey(customer.phone) === wanted)) || null;
 }
 
 const lower = (text: unknown) => String(text ?? "").toLowerCase();
 
 /** Customers to offer under a name field, in stored order. */
 export function suggestCustomers(name: string, most = 8): Customer[] {
-  const wanted = lower(name.trim());
+  const holds = finderOf(name);
   const found: Customer[] = [];
-  if (!wanted) return found;
+  if (!holds) return found;
   for (const customer of customers()) {
-    if (lower(customer.name).includes(wanted) && found.push(customer) === most) break;
+    if (holds(customer.name) && found.push(customer) === most) break;
   }
   return found;
 }

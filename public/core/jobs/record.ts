@@ -1,6 +1,7 @@
 import { isRealCustomer } from "../../common/ids.ts";
 import { formatJalali } from "../../common/jalali.ts";
 import { faDigits } from "../../common/money.ts";
+import { dialable } from "../../common/phone-number.ts";
 import type { Customer, Job, JobStatus } from "../../common/records.ts";
 import { findCustomer } from "../customers/customers.ts";
 import { AppDB } from "../db.ts";
@@ -74,7 +75,7 @@ export function displayJobDate(job: Job): string {
 /** The number that a tap on "call" dials; empty when the stored phone holds nothing that can be dialled. */
 export function jobPhone(job: Job): string {
   const phone = job.guestPhone?.trim() || customerOf(job)?.phone?.trim() || "";
-  return phone.replace(/[^0-9+]/g, "");
+  return dialable(phone);
 }
 
 /** The place of work, when both coordinates are sound numbers. */

@@ -1,5 +1,5 @@
-import { latinDigits } from "../../common/money.ts";
 import type { Worker } from "../../common/records.ts";
+import { finderOf } from "../../common/search.ts";
 import { loadWorkerAttendance } from "./attendance.ts";
 import { calcWageForWorker } from "./list-wage.ts";
 import { loadMoney } from "./payments.ts";
@@ -12,8 +12,6 @@ export function listBalance(worker: Worker, terms: PayTerms): number {
   return Math.max(0, wage + extras) - sumOf(loadMoney("payments", worker.id));
 }
 
-/** Whether a search text finds the worker. */
-export function matchesWorker({ name, phone, role, note }: Worker, query: string): boolean {
-  const plain = (text: string) => latinDigits(text).toLowerCase();
-  return plain([name, phone, role, note].filter(Boolean).join(" ")).includes(plain(query.trim()));
-}
+/** Whether a typed text finds the worker. */
+export const matchesWorker = ({ name, phone, role, note }: Worker, typed: string): boolean =>
+  finderOf(typed)?.(name, phone, role, note) ?? true;

@@ -1,4 +1,4 @@
-import { latinDigits } from "../../common/money.ts";
+import { dialable } from "../../common/phone-number.ts";
 import type { Worker } from "../../common/records.ts";
 import { AppDB } from "../db.ts";
 import { ALL_WORKER_KEYS } from "../trash/entries.ts";
@@ -37,5 +37,4 @@ export const hasRecords = (id: string): boolean =>
   ALL_WORKER_KEYS.some((prefix) => !["[]", "{}", "", null].includes(storedText(prefix + id)));
 
 /** Typed phones as they are stored: digits and a plus sign. */
-export const dialled = (phones: readonly string[]): string[] =>
-  phones.map((phone) => latinDigits(phone).replace(/[^0-9+]/g, "")).filter(Boolean);
+export const dialled = (phones: readonly string[]): string[] => phones.map(dialable).filter(Boolean);

@@ -1,6 +1,7 @@
 import { html, nothing } from "lit-html";
 import { faDigits, readNumber, toman } from "../../common/money.ts";
 import type { CatalogFolder, CatalogItem } from "../../common/records.ts";
+import { finderOf } from "../../common/search.ts";
 import { AppMode } from "../../shell/app-mode.ts";
 import { listSheet } from "../../ui/drawn-sheet.ts";
 import { searchField } from "../../ui/fields.ts";
@@ -75,12 +76,12 @@ const sheet = listSheet(
 
 /** Every item with its folder's label, favourites first. */
 function foundItems(all: Folder[]) {
-  const wanted = shown.search.trim().toLowerCase();
+  const holds = finderOf(shown.search) ?? (() => true);
   const found = all.flatMap((folder) => {
     const label = (folder.own ? "فضای من · " : "") + (folder.name ?? "");
-    const byLabel = label.toLowerCase().includes(wanted);
+    const byLabel = holds(label);
     return itemsOf(folder)
-      .filter((item) => byLabel || item.name?.toLowerCase().includes(wanted))
+      .filter((item) => byLabel || holds(item.name))
       .map((item) => ({ item, label }));
   });
   const favourites = found.filter(({ item }) => item.favorite);

@@ -1,6 +1,7 @@
 import { html } from "lit-html";
 import { isRealCustomer } from "../../common/ids.ts";
 import type { Job } from "../../common/records.ts";
+import { finderOf } from "../../common/search.ts";
 import { findCustomer } from "../../core/customers/customers.ts";
 import { formSheet } from "../../ui/drawn-sheet.ts";
 import { searchField } from "../../ui/fields.ts";
@@ -41,14 +42,8 @@ export const jobCustomer = (job: Job): string =>
   (isRealCustomer(job.customerId) && findCustomer(job.customerId)?.name) || "";
 
 function foundJobs(): Job[] {
-  const wanted = shown.search.trim().toLowerCase();
-  const matches = (job: Job) =>
-    [job.title, jobCustomer(job), job.guestName].some((text) =>
-      String(text ?? "")
-        .toLowerCase()
-        .includes(wanted),
-    );
-  return wanted ? pick.jobs.filter(matches) : pick.jobs;
+  const holds = finderOf(shown.search);
+  return holds ? pick.jobs.filter((job) => holds(job.title, jobCustomer(job), job.guestName)) : pick.jobs;
 }
 
 const sheet = formSheet(

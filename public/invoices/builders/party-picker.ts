@@ -1,8 +1,8 @@
 import { html } from "lit-html";
 import { isRealCustomer } from "../../common/ids.ts";
-import { latinDigits } from "../../common/money.ts";
 import { pictureAddress } from "../../common/picture-address.ts";
 import type { Customer } from "../../common/records.ts";
+import { finderOf } from "../../common/search.ts";
 import {
   customers,
   findCustomer,
@@ -60,8 +60,10 @@ export function openPartyPicker(wanted: PartyPick): void {
 const sheet = formSheet(
   "partySheet",
   () => {
-    const wanted = shown.search.trim().toLowerCase();
-    const found = wanted ? shown.sorted.filter((customer) => matches(customer, wanted)) : shown.sorted;
+    const holds = finderOf(shown.search);
+    const found = holds
+      ? shown.sorted.filter((customer) => holds(customer.name, phoneOf(customer)))
+      : shown.sorted;
     return {
       title: "انتخاب طرف حساب",
       back: () => sheet.close(),
@@ -90,7 +92,7 @@ const sheet = formSheet(
             pick: () => choose("anon", ANONYMOUS, ""),
           })
         }
-        ${sheetList("", found, customerRow, () => (wanted ? html`<p class="empty">نتیجهای پیدا نشد</p>` : ""), wanted)}
+        ${sheetList("", found, customerRow, () => (holds ? html`<p class="empty">نتیجهای پیدا نشد</p>` : ""), shown.search)}
       </div>`,
       actions: html`<button id="partyConfirmBtn" class="btn-primary" type="button" @click=${confirmPartyPick}>تأیید انتخاب</button>
         ${pick.clear && html`<button class="btn-danger" type="button" @click=${clearParty}>${pick.clear.label}</button>`}`,
@@ -100,11 +102,6 @@ const sheet = formSheet(
 );
 
 const phoneOf = (customer: Customer) => String(customer.phone || getCustomerPhonesArr(customer)[0] || "");
-
-const matches = (customer: Customer, wanted: string) =>
-  String(customer.name ?? "")
-    .toLowerCase()
-    .includes(wanted) || latinDigits(phoneOf(customer)).includes(latinDigits(wanted));
 
 function customerRow(customer: Customer) {
   const name = customer.name || "بدون نام";

@@ -1,8 +1,9 @@
 import { isRealCustomer } from "../../common/ids.ts";
 import { todayUtc } from "../../common/jalali.ts";
-import { latinDigits, readNumber } from "../../common/money.ts";
+import { readNumber } from "../../common/money.ts";
 import { compare } from "../../common/order.ts";
 import type { Invoice } from "../../common/records.ts";
+import type { Finder } from "../../common/search.ts";
 import { findCustomer } from "../../core/customers/customers.ts";
 import { AppDB } from "../../core/db.ts";
 import { type InvoiceFilter, type Standing, standingOf } from "../../core/invoices/standing.ts";
@@ -50,14 +51,8 @@ export function partyOf({ customerId, customerName }: Invoice): string {
   return known || customerName || "بدون طرف حساب";
 }
 
-export function matchesSearch(invoice: Invoice, query: string): boolean {
+export function matchesSearch(invoice: Invoice, found: Finder): boolean {
   const { title, number, note } = invoice;
   const { description } = invoice as { description?: string };
-  // a Persian keyboard types a number in other digits than the card shows
-  const wanted = latinDigits(query);
-  return [partyOf(invoice), title, number, note || description].some((text) =>
-    latinDigits(String(text ?? ""))
-      .toLowerCase()
-      .includes(wanted),
-  );
+  return found(partyOf(invoice), title, number, note || description);
 }

@@ -1,6 +1,7 @@
 import { html } from "lit-html";
 import { copyText } from "../../common/clipboard.ts";
 import { newId, takenIn } from "../../common/ids.ts";
+import { finderOf } from "../../common/search.ts";
 import { findPost } from "../../core/community/own-posts.ts";
 import type { PortfolioPost } from "../../core/community/posts.ts";
 import { getViewer } from "../../core/community/viewer.ts";
@@ -39,10 +40,8 @@ let post: PortfolioPost = { id: "" };
 const search = { text: "" };
 
 const sheet = listSheet("sharePost", () => {
-  const query = search.text.trim().toLowerCase();
-  const found = loadFriends().filter((friend) =>
-    [friendLabel(friend), keyOf(friend)].some((text) => text.toLowerCase().includes(query)),
-  );
+  const holds = finderOf(search.text);
+  const found = loadFriends().filter((friend) => !holds || holds(friendLabel(friend), keyOf(friend)));
   return {
     title: "اشتراکگذاری",
     head: field("", search, "text", { placeholder: "جستجوی دوست..." }),
@@ -53,7 +52,7 @@ const sheet = listSheet("sharePost", () => {
             <button type="button" @click=${() => shareWith(friend)}><b>${friendLabel(friend)}</b><small dir="ltr">${keyOf(friend)}</small></button>
           </article>`,
         )
-      : html`<p class="empty">${query ? "نتیجهای یافت نشد" : "هنوز دوستی ندارید"}</p>`,
+      : html`<p class="empty">${holds ? "نتیجهای یافت نشد" : "هنوز دوستی ندارید"}</p>`,
     actions: html`
       <button class="btn-primary" type="button" @click=${shareOutside}>📤 اشتراک به برنامههای دیگر</button>
       ${cancelButton()}`,
