@@ -55,8 +55,8 @@ function cancelJobProfile(): void {
 }
 
 function profileTitle(job: Job): string {
-  const appointment = isAppointment(job);
-  return `${appointment ? "نوبت: " : ""}${isolated(job.title) || (appointment ? "جزئیات نوبت" : "جزئیات کار")}`;
+  if (!isAppointment(job)) return job.title || "جزئیات کار";
+  return `نوبت: ${isolated(job.title) || "جزئیات نوبت"}`;
 }
 
 /** The profile from top to bottom. Each section answers nothing where the job has none of it. */

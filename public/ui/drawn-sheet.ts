@@ -126,7 +126,7 @@ const frame = (
   <div class="sheet ${full ? "full" : ""}" role="dialog" aria-label=${title}>
     <div class="sheet-top">
       ${back ? html`<button class="icon-btn back-btn" type="button" aria-label="برگشت" @click=${back}>‹</button>` : nothing}
-      <h2 id=${titleId ?? nothing}>${title}</h2>
+      <h2 id=${titleId ?? nothing}><bdi>${title}</bdi></h2>
       ${action ? html`<button class="text-btn" type="button" @click=${action.run}>${action.label}</button>` : nothing}
       ${back ? nothing : html`<button class="icon-btn" type="button" aria-label="بستن" @click=${closeOwn}>✕</button>`}
     </div>
