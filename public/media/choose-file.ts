@@ -13,18 +13,23 @@ export const PICTURE_FILES =
   "image/*,.jpg,.jpeg,.png,.webp,.gif,.bmp,.heic,.heif,.jfif,image/heic,image/heif";
 
 /** Opens the phone's file chooser for one file; null when the user leaves it without a choice. */
-export function chooseFile({ accept, camera, microphone }: FileChoice): Promise<File | null> {
+export const chooseFile = async (choice: FileChoice): Promise<File | null> =>
+  (await chooseFiles(choice, false))[0] ?? null;
+
+/** As `chooseFile`, for any number of them, in the order in which the phone gives them. */
+export function chooseFiles({ accept, camera, microphone }: FileChoice, multiple = true): Promise<File[]> {
   const input = document.createElement("input");
   input.type = "file";
   input.accept = accept;
+  input.multiple = multiple;
   input.hidden = true;
   if (camera) input.setAttribute("capture", "environment");
   if (microphone) input.setAttribute("capture", "user");
   document.body.append(input);
-  return new Promise<File | null>((resolve) => {
-    const answer = () => resolve(input.files?.[0] ?? null);
+  return new Promise<File[]>((resolve) => {
+    const answer = () => resolve([...(input.files ?? [])]);
     input.onchange = answer;
-    input.addEventListener("cancel", () => resolve(null));
+    input.addEventListener("cancel", () => resolve([]));
     if (!tellsOfCancel()) {
       window.addEventListener("focus", () => setTimeout(answer, LATE_CHOICE_MS), { once: true });
     }
@@ -32,7 +37,7 @@ export function chooseFile({ accept, camera, microphone }: FileChoice): Promise<
       try {
         input.click();
       } catch {
-        resolve(null);
+        resolve([]);
       }
     }, OPEN_AFTER_MS);
   }).finally(() => input.remove());

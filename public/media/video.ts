@@ -10,12 +10,32 @@ export interface VideoOptions {
 
 type VideoCallback = (dataUrl: string | null, bytes?: number) => void;
 
+/** How a video is recorded anew. */
+export interface Recording {
+  /** The box that its pictures fit into. */
+  width: number;
+  height: number;
+  framesPerSecond: number;
+  videoBitsPerSecond: number;
+  audioBitsPerSecond?: number;
+  /** What is longer is cut. */
+  mostSeconds: number;
+  types: readonly string[];
+}
+
 const SMALL_BYTES = 8 * MIB;
-const FRAMES_PER_SECOND = 24;
 const SLICE_MS = 200;
+/** What the recorder may take beyond the video's own length. */
+const LATE_SECONDS = 5;
 /** A recording that saves less than this share is not worth its loss. */
 const WORTH_KEEPING = 0.98;
-const RECORDINGS = ["video/webm;codecs=vp9", "video/webm;codecs=vp8"];
+const HALF_HD = {
+  width: 1280,
+  height: 720,
+  framesPerSecond: 24,
+  mostSeconds: 120,
+  types: ["video/webm;codecs=vp9", "video/webm;codecs=vp8", "video/webm"],
+};
 
 export async function compressVideoFile(
   file: File | null | undefined,
@@ -28,8 +48,8 @@ export async function compressVideoFile(
     return callback(null);
   }
   let result: Blob = file;
-  if (file.size > SMALL_BYTES && typeof MediaRecorder === "function") {
-    const recorded = await rerecorded(file, videoBitsPerSecond).catch(() => null);
+  if (file.size > SMALL_BYTES) {
+    const recorded = await rerecorded(file, { ...HALF_HD, videoBitsPerSecond }).catch(() => null);
     if (recorded?.size && recorded.size < file.size * WORTH_KEEPING) result = recorded;
   }
   const dataUrl = await readAsDataUrl(result);
@@ -37,12 +57,20 @@ export async function compressVideoFile(
   else callback(dataUrl, result.size);
 }
 
-async function rerecorded(file: File, videoBitsPerSecond: number): Promise<Blob> {
+/** Fails with a reason for the user; with an "AbortError" when the page was left alone meanwhile. */
+export async function rerecorded(file: Blob, recording: Recording): Promise<Blob> {
+  if (typeof MediaRecorder !== "function" || !HTMLCanvasElement.prototype.captureStream) {
+    throw new Error("این مرورگر فشردهسازی ویدیو را پشتیبانی نمیکند؛ ویدیو را کوتاهتر کنید.");
+  }
+  const mimeType = recording.types.find((type) => MediaRecorder.isTypeSupported(type));
+  if (!mimeType) throw new Error("مرورگر خروجی فشرده WebM را پشتیبانی نمیکند.");
   const address = URL.createObjectURL(file);
   const video = document.createElement("video");
   try {
     await firstFrame(video, address);
-    return await record(video, videoBitsPerSecond);
+    const recorded = await record(video, mimeType, recording);
+    if (!recorded.size) throw new Error("فشردهسازی ویدیو خروجی خالی ساخت.");
+    return recorded;
   } finally {
     video.pause();
     video.removeAttribute("src");
@@ -53,48 +81,62 @@ async function rerecorded(file: File, videoBitsPerSecond: number): Promise<Blob>
 function firstFrame(video: HTMLVideoElement, address: string): Promise<void> {
   return new Promise((resolve, reject) => {
     video.onloadeddata = () => resolve();
-    video.onerror = () => reject(new Error("unreadable video"));
+    video.onerror = () =>
+      reject(new Error("ویدیو در این مرورگر قابل خواندن نیست؛ MP4 با کدک H.264 را امتحان کنید."));
     Object.assign(video, { muted: true, playsInline: true, preload: "auto", src: address });
   });
 }
 
-function record(video: HTMLVideoElement, videoBitsPerSecond: number): Promise<Blob> {
-  const canvas = canvasFor(video);
+function record(video: HTMLVideoElement, mimeType: string, recording: Recording): Promise<Blob> {
+  const { framesPerSecond, videoBitsPerSecond, audioBitsPerSecond, mostSeconds } = recording;
+  const canvas = canvasFor(video, recording);
   const drawing = context(canvas);
-  const stream = canvas.captureStream(FRAMES_PER_SECOND);
+  const stream = canvas.captureStream(framesPerSecond);
   const sound = (video as { captureStream?: () => MediaStream }).captureStream?.().getAudioTracks()[0];
   if (sound) stream.addTrack(sound);
-  const mimeType = RECORDINGS.find((type) => MediaRecorder.isTypeSupported(type)) ?? "video/webm";
-  const recorder = new MediaRecorder(stream, { mimeType, videoBitsPerSecond });
+  const recorder = new MediaRecorder(stream, { mimeType, videoBitsPerSecond, audioBitsPerSecond });
   const slices: Blob[] = [];
+  const left = new AbortController();
 
   return new Promise<Blob>((resolve, reject) => {
     const stop = () => recorder.state !== "inactive" && recorder.stop();
-    const seconds = Number.isFinite(video.duration) && video.duration ? video.duration + 3 : 30;
-    const timer = setTimeout(stop, Math.min(120, Math.max(15, seconds)) * 1000);
+    const seconds = Number.isFinite(video.duration) ? video.duration + LATE_SECONDS : mostSeconds;
+    const timer = setTimeout(stop, Math.min(mostSeconds, seconds) * 1000);
+    const abort = () => {
+      reject(new DOMException("the page was left", "AbortError"));
+      stop();
+    };
     const frame = () => {
-      if (video.paused || video.ended) return stop();
+      if (video.ended) stop();
+      if (recorder.state === "inactive") return;
+      if (video.paused) return abort();
       drawing.drawImage(video, 0, 0, canvas.width, canvas.height);
       requestAnimationFrame(frame);
     };
+    // no pictures are drawn on a page that nobody sees: the rest would stand still
+    document.addEventListener("visibilitychange", abort, { signal: left.signal });
     recorder.ondataavailable = ({ data }) => data.size && slices.push(data);
-    recorder.onerror = () => reject(new Error("recording failed"));
+    recorder.onerror = () => reject(new Error("VIDEO_TRANSCODE_FAILED"));
     recorder.onstop = () => {
       clearTimeout(timer);
+      left.abort();
       for (const track of stream.getTracks()) track.stop();
       resolve(new Blob(slices, { type: mimeType }));
     };
     recorder.start(SLICE_MS);
     video.currentTime = 0;
-    video.play().then(frame, reject);
+    video.play().then(frame, () => {
+      reject(new Error("برای فشردهسازی، پخش ویدیو توسط مرورگر مسدود شد."));
+      stop();
+    });
   });
 }
 
-/** At most 1280 by 720; encoders want even sides. */
-function canvasFor({ videoWidth, videoHeight }: HTMLVideoElement): HTMLCanvasElement {
-  const width = videoWidth || 1280;
-  const height = videoHeight || 720;
-  const scale = Math.min(1, 1280 / width, 720 / height);
+/** Encoders want even sides. */
+function canvasFor({ videoWidth, videoHeight }: HTMLVideoElement, box: Recording): HTMLCanvasElement {
+  const width = videoWidth || 640;
+  const height = videoHeight || 360;
+  const scale = Math.min(1, box.width / width, box.height / height);
   const even = (length: number) => Math.max(2, Math.round((length * scale) / 2) * 2);
   return Object.assign(document.createElement("canvas"), { width: even(width), height: even(height) });
 }

@@ -8,7 +8,6 @@ import { cancelButton, formSheet } from "../ui/drawn-sheet.ts";
 export function chooseFriends(title: string, chosen: (ids: string[]) => void): void {
   const ticked = new Set<string>();
   const friends = loadFriends();
-  const toggle = (id: string) => void (ticked.delete(id) || ticked.add(id));
   const done = () => {
     if (!ticked.size) return alert("حداقل یک دوست را انتخاب کنید");
     sheet.close();
@@ -17,14 +16,22 @@ export function chooseFriends(title: string, chosen: (ids: string[]) => void): v
   const sheet = formSheet("chooseFriends", () => ({
     title,
     body: html`
-      ${friends.length ? nothing : html`<p class="empty">هنوز دوستی اضافه نشده.</p>`}
-      ${friends.map((friend) => {
-        const id = friendIdentity(friend);
-        return html`<label class="choice"><input type="checkbox" value=${id} .checked=${ticked.has(id)} @change=${() => toggle(id)}>
-          <span>${friendLabel(friend)}</span></label>`;
-      })}
+      ${friendTicks(ticked, "هنوز دوستی اضافه نشده.")}
       ${isShipped("friends") ? html`<a class="support-link" href=${pageAddress("friends")}>مدیریت دوستان</a>` : nothing}`,
     actions: html`<button class="btn-primary" type="button" ?disabled=${!friends.length} @click=${done}>تایید</button>${cancelButton()}`,
   }));
   sheet.open();
+}
+
+/** A tick for each friend; those ticked stand in the set, by their ids. */
+export function friendTicks(ticked: Set<string>, empty: string): unknown {
+  const friends = loadFriends();
+  const toggle = (id: string) => void (ticked.delete(id) || ticked.add(id));
+  return friends.length
+    ? friends.map((friend) => {
+        const id = friendIdentity(friend);
+        return html`<label class="choice"><input type="checkbox" value=${id} .checked=${ticked.has(id)} @change=${() => toggle(id)}>
+          <span>${friendLabel(friend)}</span></label>`;
+      })
+    : html`<p class="empty">${empty}</p>`;
 }

@@ -3,6 +3,9 @@ import { sessionToken } from "../social/session.ts";
 import { type PortfolioPost, serverIdOf } from "./posts.ts";
 import { getViewer } from "./viewer.ts";
 
+/** The online service's client is loaded once somebody needs it. */
+export const onlineService = async () => (await import("../online/online.ts")).PelmaroOnline;
+
 /** Tells the server what the viewer thinks of a post that it has. What stands on the phone does not wait for it. */
 export async function syncEngage(
   post: PortfolioPost | null,
@@ -11,6 +14,8 @@ export async function syncEngage(
 ): Promise<void> {
   const postId = post && serverIdOf(post);
   if (!postId || !sessionToken()) return;
-  const { PelmaroOnline } = await import("../online/online.ts");
-  await PelmaroOnline.engage({ postId, kind, name: getViewer().name, ...said }).catch(() => {});
+  const body = { postId, kind, name: getViewer().name, ...said };
+  await onlineService()
+    .then(({ engage }) => engage(body))
+    .catch(() => {});
 }

@@ -87,3 +87,20 @@ export function findOwnPost(id: string): PortfolioPost | undefined {
   const post = findPost(id);
   return post && isOwner(post) ? post : undefined;
 }
+
+/** Notes under which id the server has a slide: it is not sent twice. */
+export function noteUpload(id: string, { mediaId, data }: PostSlide, remoteMediaId: string): void {
+  const isIt = (slide: PostSlide) => (mediaId ? slide.mediaId === mediaId : slide.data === data);
+  changePost(id, ({ media = [] }) => ({
+    media: media.map((slide) => (isIt(slide) ? { ...slide, remoteMediaId } : slide)),
+  }));
+}
+
+/** Notes under which id the server has a post; its copy that came by the feed meanwhile goes. False when it is gone. */
+export function linkToServer(id: string, remoteId: string, remoteMedia: unknown): boolean {
+  const posts = loadPosts().filter((post) => !post.remote || !postIds(post).includes(remoteId));
+  const linked = posts.map((post) =>
+    sameId(post.id, id) ? { ...post, remoteId, remoteMedia: remoteMedia ?? [] } : post,
+  );
+  return posts.some((post) => sameId(post.id, id)) && storePosts(linked);
+}

@@ -72,21 +72,30 @@ export function transformEditor(options: TransformOptions): TransformEditor {
       return placement;
     },
     place,
-    draw(area, result) {
-      const k = result.width / area.width;
-      const canvas = whiteCanvas(result.width, result.height);
-      const drawing = context(canvas);
-      const { x, y, scale, rotation } = placement;
-      const [originX, originY] = centred ? [canvas.width / 2, canvas.height / 2] : [0, 0];
-      drawing.translate(originX + x * k, originY + y * k);
-      drawing.rotate((rotation * Math.PI) / 180);
-      drawing.scale(scale * k, scale * k);
-      if (centred) drawing.translate(-size.width / 2, -size.height / 2);
-      drawing.drawImage(image, 0, 0);
-      return canvas;
-    },
+    draw: (area, result) => drawPlaced(image, placement, pivot, area, result),
     stop,
   };
+}
+
+/** As an editor's `draw`, for a picture that none shows. */
+export function drawPlaced(
+  image: HTMLImageElement,
+  { x, y, scale, rotation }: Placement,
+  pivot: Pivot,
+  area: Size,
+  result: Size,
+): HTMLCanvasElement {
+  const k = result.width / area.width;
+  const canvas = whiteCanvas(result.width, result.height);
+  const drawing = context(canvas);
+  const centred = pivot === "centre";
+  const [originX, originY] = centred ? [canvas.width / 2, canvas.height / 2] : [0, 0];
+  drawing.translate(originX + x * k, originY + y * k);
+  drawing.rotate((rotation * Math.PI) / 180);
+  drawing.scale(scale * k, scale * k);
+  if (centred) drawing.translate(-image.naturalWidth / 2, -image.naturalHeight / 2);
+  drawing.drawImage(image, 0, 0);
+  return canvas;
 }
 
 /**
