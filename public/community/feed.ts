@@ -94,8 +94,7 @@ const cards = (box: HTMLElement, empty: TemplateResult) =>
     box,
     (post) => postHtml(post, place),
     () => empty,
-    null,
-    ({ id }) => id,
+    { keyOf: ({ id }) => id, first: 3, next: 6 },
   );
 
 const place: CardPlace = {

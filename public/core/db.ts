@@ -194,6 +194,7 @@ function notify(key: string): void {
 
 function stored(key: string, value: unknown, rawLen: number): true {
   cache.set(key, { value, rawLen });
+  failed.delete(key);
   forgetIndexes(key);
   cancelPending(key);
   if (!undo) closeStep();

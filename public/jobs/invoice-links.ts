@@ -79,7 +79,7 @@ function openInvoicePicker(job: Job): void {
   };
   const empty = () => html`<p class="empty">فاکتوری نیست.
     <button class="btn-accent" type="button" @click=${() => createInvoiceForJob(job)}>صدور فاکتور جدید</button></p>`;
-  portionedList(box, row, empty, box.parentElement).fromStart(invoicesFor(job));
+  portionedList(box, row, empty, { scroller: box.parentElement }).fromStart(invoicesFor(job));
 }
 
 /** The customer's invoices and nobody's, or all for a job without a customer; the newest first. */

@@ -3,31 +3,35 @@ import { guard } from "lit-html/directives/guard.js";
 import { ref } from "lit-html/directives/ref.js";
 import { repeat } from "lit-html/directives/repeat.js";
 
-/** Fills a phone's screen; the next rows follow once it is painted. */
-const FIRST = 12;
-const PORTION = 40;
+interface Portions<T> {
+  /** The box that scrolls, if not the page. */
+  scroller?: HTMLElement | null;
+  /** With it a row's elements go with its record when others come before it: what plays or is typed there goes on. */
+  keyOf?(item: T): unknown;
+  /** How many rows fill a phone's screen; the next ones follow once it is painted. */
+  first?: number;
+  /** How many follow at a time. */
+  next?: number;
+}
 
 /**
  * Draws long lists: the first rows at once, further ones as the end comes near. `draw` shows new rows and keeps how
- * many are on the page; `fromStart` begins again with the first. `scroller` is the box that scrolls, if not the page.
- * An empty list leaves the place to `empty`. With `keyOf` a row's elements go with its record when others come before
- * it: what plays or is typed there goes on.
+ * many are on the page; `fromStart` begins again with the first. An empty list leaves the place to `empty`.
  */
 export function portionedList<T>(
   box: HTMLElement,
   row: (item: T) => unknown,
   empty: () => unknown,
-  scroller: HTMLElement | null = null,
-  keyOf?: (item: T) => unknown,
+  { scroller = null, keyOf, first = 12, next = 40 }: Portions<T> = {},
 ) {
   let items: readonly T[] = [];
-  let shown = FIRST;
+  let shown = first;
   let drawing = 0;
 
   const paint = () => {
     const portions: (readonly T[])[] = [];
-    for (let to = FIRST; to <= shown; to += PORTION) {
-      portions.push(items.slice(Math.max(0, to - PORTION), to));
+    for (let to = first; to <= shown; to += next) {
+      portions.push(items.slice(Math.max(0, to - next), to));
     }
     // a portion already on the page is not drawn again when the next one joins
     const rows = portions.map((portion) =>
@@ -42,7 +46,7 @@ export function portionedList<T>(
   const nearEnd = new IntersectionObserver(
     (entries) => {
       if (!entries.some((entry) => entry.isIntersecting)) return;
-      shown += PORTION;
+      shown += next;
       paint();
     },
     { root: scroller, rootMargin: "1500px" },
@@ -57,11 +61,11 @@ export function portionedList<T>(
     /** Has the row at this place on the page. */
     reach(place: number) {
       if (place < shown) return;
-      shown += Math.ceil((place + 1 - shown) / PORTION) * PORTION;
+      shown += Math.ceil((place + 1 - shown) / next) * next;
       paint();
     },
     fromStart(list: readonly T[]) {
-      shown = FIRST;
+      shown = first;
       draw(list);
     },
   };
@@ -98,7 +102,7 @@ export function sheetList<T>(
       box,
       (item) => list.row(item),
       () => list.empty(),
-      box.closest<HTMLElement>(".sheet-body"),
+      { scroller: box.closest<HTMLElement>(".sheet-body") },
     );
     const list: SheetList = { rows, ...asked };
     drawn.set(box, list);

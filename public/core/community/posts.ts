@@ -74,21 +74,23 @@ export const loadPosts = (): PortfolioPost[] => AppDB.list("portfolio").filter(i
 export const STORE_FULL_OF_POSTS =
   "حافظه متنی پر است.\nعکسها در حافظه جدا (IndexedDB) هستند؛ چند پست قدیمی را حذف کنید یا از تنظیمات «انتقال عکسهای قدیمی» را بزنید.";
 
+/** A preview that stands in the list as well as in the media store may be this long, in characters. */
+const PREVIEW = 12_000;
+
 /** False when the store refused, which the user has been told. */
 export function storePosts(posts: readonly PortfolioPost[]): boolean {
-  if (AppDB.setQuiet("portfolio", posts.map(slimPost))) return true;
+  const slim = (preview: number) => posts.map((post) => slimPost(post, preview));
+  // the previews of all posts go before anything else does
+  if (AppDB.setIfFits("portfolio", slim(PREVIEW)) || AppDB.setQuiet("portfolio", slim(0))) return true;
   alert(STORE_FULL_OF_POSTS);
   return false;
 }
 
-/** A preview that stands in the list as well as in the media store may be this long, in characters. */
-const PREVIEW = 12_000;
-
 /** The post without the copies of what the media store holds. A picture that stands nowhere else stays. */
-function slimPost(post: PortfolioPost): PortfolioPost {
+function slimPost(post: PortfolioPost, preview: number): PortfolioPost {
   const isCopy = ({ data, mediaId }: PostSlide) =>
     !!data &&
-    (/^(blob|media):/.test(data) || (!!mediaId && data.startsWith("data:") && data.length >= PREVIEW));
+    (/^(blob|media):/.test(data) || (!!mediaId && data.startsWith("data:") && data.length >= preview));
   const slim = <T extends PostSlide>(slide: T): T => (isCopy(slide) ? { ...slide, data: "" } : slide);
   return post.media?.some(isCopy) || isCopy(post) ? slim({ ...post, media: post.media?.map(slim) }) : post;
 }

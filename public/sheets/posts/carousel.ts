@@ -24,8 +24,10 @@ const carousels = new WeakMap<HTMLElement, Carousel>();
 export function carouselHtml(post: PortfolioPost, liked: () => void): TemplateResult {
   const show = (element: HTMLElement, near: boolean) => {
     const carousel = carousels.get(element) ?? { at: 0, ...start(element) };
+    const isBack = near && !carousel.near;
     carousels.set(element, Object.assign(carousel, { post, near, liked }));
     draw(element);
+    if (isBack && carousel.at) trackOf(element).scrollLeft = carousel.at * element.clientWidth;
   };
   return html`<div class="carousel" data-post=${post.id} ${whenNear(show)}></div>`;
 }
@@ -33,15 +35,17 @@ export function carouselHtml(post: PortfolioPost, liked: () => void): TemplateRe
 function start(element: HTMLElement): { post: PortfolioPost; near: boolean; liked(): void } {
   bindPortfolioVerticalVideoStop();
   bindTaps(element);
+  guardTouches(element, trackOf, (step) => turn(element, step));
   return { post: { id: "" }, near: false, liked() {} };
 }
 
-function draw(element: HTMLElement): void {
+function draw(element: HTMLElement): unknown {
   const { post, at, near } = carousels.get(element)!;
+  if (!near) return render(nothing, element);
   const slides = slidesOf(post);
   const media = (slide: (typeof slides)[number], place: number) =>
-    near && Math.abs(place - at) < 2 ? slideMedia(slide, true) : nothing;
-  render(
+    Math.abs(place - at) < 2 ? slideMedia(slide, true) : nothing;
+  return render(
     html`
       <div class="slides" @scroll=${() => onCarouselScroll(element)}>
         ${slides.length ? slides.map((slide, place) => html`<div>${media(slide, place)}</div>`) : html`<div>بدون رسانه</div>`}
@@ -77,16 +81,6 @@ const DOUBLE_TAP_MS = 260;
 
 function bindTaps(element: HTMLElement): void {
   let pending: ReturnType<typeof setTimeout> | undefined;
-  let isGuarded = false;
-  element.addEventListener(
-    "touchstart",
-    () => {
-      if (isGuarded) return;
-      isGuarded = true;
-      guardTouches(trackOf(element), (step) => turn(element, step));
-    },
-    { capture: true, passive: true },
-  );
   element.addEventListener("click", ({ target }) => {
     // a video's own controls take its taps
     if ((target as Element).closest("video")) return;

@@ -6,29 +6,33 @@ const MORE_THAN_UPRIGHT = 12;
  * Keeps a carousel's track in place under two fingers, and lets one finger swipe it that came down on a video, whose
  * controls would take the movement. `turn` goes on by one slide or back.
  */
-export function guardTouches(track: HTMLElement, turn: (step: 1 | -1) => void): void {
+export function guardTouches(
+  carousel: HTMLElement,
+  trackOf: (carousel: HTMLElement) => HTMLElement,
+  turn: (step: 1 | -1) => void,
+): void {
   let held: number | null = null;
   let swipe: { x: number; y: number; active: boolean } | null = null;
   const options = { capture: true, passive: true };
 
   const keepPlace = (event: TouchEvent) => {
     if (held === null) return false;
-    track.scrollLeft = held;
+    trackOf(carousel).scrollLeft = held;
     event.stopPropagation();
     return true;
   };
-  track.addEventListener(
+  carousel.addEventListener(
     "touchstart",
     ({ touches, target }) => {
       const [finger] = touches;
       swipe = null;
-      if (touches.length > 1) held ??= track.scrollLeft;
+      if (touches.length > 1) held ??= trackOf(carousel).scrollLeft;
       else if (finger && (target as Element).closest("video"))
         swipe = { x: finger.clientX, y: finger.clientY, active: false };
     },
     options,
   );
-  track.addEventListener(
+  carousel.addEventListener(
     "touchmove",
     (event) => {
       const [finger] = event.touches;
@@ -39,7 +43,7 @@ export function guardTouches(track: HTMLElement, turn: (step: 1 | -1) => void): 
     },
     options,
   );
-  track.addEventListener(
+  carousel.addEventListener(
     "touchend",
     (event) => {
       keepPlace(event);
@@ -53,7 +57,7 @@ export function guardTouches(track: HTMLElement, turn: (step: 1 | -1) => void): 
     },
     options,
   );
-  track.addEventListener(
+  carousel.addEventListener(
     "touchcancel",
     () => {
       held = null;

@@ -37,7 +37,7 @@ function startDayList(body: HTMLElement): void {
       <div></div>`,
     body,
   );
-  dayList = portionedList(body.querySelector("div")!, entryRow, nothingOn, body.parentElement);
+  dayList = portionedList(body.querySelector("div")!, entryRow, nothingOn, { scroller: body.parentElement });
 }
 
 function stepMonth(by: 1 | -1): void {
