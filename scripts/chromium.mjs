@@ -5,7 +5,15 @@ import { delimiter, join } from "node:path";
 import { run } from "./setup.mjs";
 
 const EMOJI_FONT = "fonts-noto-color-emoji";
-const NAMES = ["chromium", "chromium-browser", "google-chrome", "google-chrome-stable", "chrome"];
+/** The first draws no window and starts in half the time. */
+const NAMES = [
+  "chromium-headless-shell",
+  "chromium",
+  "chromium-browser",
+  "google-chrome",
+  "google-chrome-stable",
+  "chrome",
+];
 
 export function findChromium() {
   if (process.env.CHROMIUM) return process.env.CHROMIUM;
@@ -18,10 +26,12 @@ export function findChromium() {
 export function ensureChromium() {
   const found = findChromium();
   if (found) return found;
-  // with an emoji font, as every phone has one
-  install("chromium", EMOJI_FONT);
-  const installed = findChromium();
-  if (installed) return installed;
+  for (const name of NAMES.slice(0, 2)) {
+    // with an emoji font, as every phone has one
+    install(name, EMOJI_FONT);
+    const installed = findChromium();
+    if (installed) return installed;
+  }
   console.error("The browser tests need Chromium: install it, or name its file in the setting CHROMIUM.");
   process.exit(1);
 }

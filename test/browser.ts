@@ -7,6 +7,7 @@ import { mkdtemp, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { after, afterEach, before } from "node:test";
+import { setTimeout } from "node:timers/promises";
 import { fileURLToPath } from "node:url";
 import { type Browser, type BrowserContext, chromium, type Dialog, type Page } from "playwright-core";
 import { type Host, startHost } from "../host/server.ts";
@@ -38,6 +39,9 @@ export interface OpenPage {
   /** What is stored under a key, parsed. */
   stored<T = any>(key: string): Promise<T>;
 }
+
+/** A busy machine takes many times as long as an idle one. */
+const PATIENCE_MS = 120_000;
 
 export const NOW = "2025-06-10T08:00:00Z";
 
@@ -123,6 +127,7 @@ export async function open(name: string, choice: OpenChoice = {}): Promise<OpenP
     sessionStorage.setItem("test_seeded", "1");
     for (const [key, text] of Object.entries(texts)) localStorage.setItem(key, text);
   }, seeded);
+  context.setDefaultTimeout(PATIENCE_MS);
   const page = await context.newPage();
   await page.clock.install({ time: choice.now ?? NOW });
   await page.goto(`${address}/${name}.html${choice.query ? `?${choice.query}` : ""}`);
@@ -149,6 +154,13 @@ function waitForStart(page: Page): void {
     await started();
     return response;
   };
+}
+
+/** Waits for what the page does not show, as a dialog or a change in the store. */
+export async function until(happened: () => unknown): Promise<void> {
+  for (const end = Date.now() + PATIENCE_MS; !(await happened()); await setTimeout(20)) {
+    if (Date.now() > end) assert.fail(`it never came: ${happened}`);
+  }
 }
 
 async function answer(dialog: Dialog, dialogs: string[], answers: (boolean | string)[]): Promise<void> {

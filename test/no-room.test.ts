@@ -1,7 +1,7 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import type { Page } from "playwright-core";
-import { open, useBrowser } from "./browser.ts";
+import { open, until, useBrowser } from "./browser.ts";
 
 useBrowser();
 
@@ -114,7 +114,8 @@ test("where the store has no room the form stays with its content, and no page o
     await fill(page);
     dialogs.length = 0;
     await page.click(act);
-    await page.waitForTimeout(100);
+    await until(() => dialogs.length);
+    await page.clock.runFor(100);
     const label = `${name}: ${act}`;
     assert.equal(dialogs.length, 1, `${label}: ${dialogs}`);
     assert.match(dialogs[0]!, said, label);
@@ -132,7 +133,8 @@ test("several customers are deleted together or not at all, and one message says
   const before = await records(page);
   await fill(page);
   await page.click("#bulkDelete");
-  await page.waitForTimeout(200);
+  await until(() => dialogs.length > 1);
+  await page.clock.runFor(200);
   assert.equal(dialogs.length, 2, dialogs.join());
   assert.deepEqual(await records(page), before);
   assert.equal(await page.locator("[data-key].selected").count(), 2);

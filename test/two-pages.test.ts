@@ -39,8 +39,8 @@ test("a profile follows a payment taken on another page, and both then rest", as
   await other.fill("#paymentAmount", "200000");
   await other.click("#paymentOverlay .btn-primary");
   await balance.getByText("۳۰۰٬۰۰۰ تومان").waitFor();
-  await page.waitForTimeout(400);
+  await page.clock.runFor(400);
   await page.evaluate("window.writes = 0; AppDB.onChange(() => writes++)");
-  await page.waitForTimeout(400);
+  for (let round = 0; round < 3; round++) await page.clock.runFor(200);
   assert.equal(await page.evaluate("writes"), 0);
 });

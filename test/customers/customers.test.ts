@@ -3,7 +3,7 @@ import { readFile } from "node:fs/promises";
 import { join } from "node:path";
 import { test } from "node:test";
 import type { Page } from "playwright-core";
-import { open, phoneFolder, useBrowser } from "../browser.ts";
+import { open, phoneFolder, until, useBrowser } from "../browser.ts";
 import { fullStore } from "../full-store.ts";
 
 useBrowser();
@@ -173,8 +173,7 @@ test("the standard plugin's answers end the import, or pass it on to vCard files
     } }`);
   const says = async (text: string) => {
     await page.click("#importContacts");
-    await page.waitForTimeout(50);
-    assert.equal(dialogs.at(-1), text);
+    await until(() => dialogs.at(-1) === text);
   };
   await withPlugin("denied", []);
   await says("اجازه دسترسی به مخاطبین داده نشد. از تنظیمات گوشی اجازه بده.");
@@ -203,11 +202,10 @@ test("a long list is drawn in portions, and searched whole", async () => {
     store: fullStore({ customers: 800, jobsEach: 0, invoicesEach: 0 }),
   });
   assert.ok((await names(page)).length < 200);
-  for (let i = 0; i < 30; i++) {
+  await until(async () => {
     await page.evaluate(() => scrollTo(0, document.body.scrollHeight));
-    await page.waitForTimeout(20);
-  }
-  assert.equal((await names(page)).length, 800);
+    return (await names(page)).length === 800;
+  });
   await page.click("#searchToggle");
   await page.fill("#searchInput", "پلاک 799");
   assert.equal((await names(page)).length, 1);

@@ -5,7 +5,7 @@ import { test } from "node:test";
 import type { Page } from "playwright-core";
 import type { AppBackup } from "../../public/media/backup.ts";
 import type { PelmaroMedia } from "../../public/media/media-store.ts";
-import { open, phoneFolder, useBrowser } from "../browser.ts";
+import { open, phoneFolder, until, useBrowser } from "../browser.ts";
 import { fullStore } from "../full-store.ts";
 
 declare const window: Window & { AppBackup: typeof AppBackup; PelmaroMedia: typeof PelmaroMedia };
@@ -83,7 +83,7 @@ test("a broken, foreign or too large file changes nothing, nor does a declined o
   ] as const) {
     dialogs.length = 0;
     await restoreFile(page, { name: "backup.json", mimeType: "application/json", buffer: Buffer.from(text) });
-    while (!dialogs.some((dialog) => message.test(dialog))) await page.waitForTimeout(20);
+    await until(() => dialogs.some((dialog) => message.test(dialog)));
     assert.deepEqual(await storeOf(page), before);
   }
 });

@@ -35,8 +35,8 @@ const balance = (page: Page) => page.locator(".sum-card").first();
 const press = (page: Page, name: string) => page.getByRole("button", { name, exact: true }).first().click();
 const holdInvoice = async (page: Page) => {
   await page.click("[data-tab=invoices]");
-  await page.locator(".inv-card").scrollIntoViewIfNeeded();
-  await page.waitForTimeout(100);
+  // high enough that nothing scrolls, which would close the menu again
+  await page.setViewportSize({ width: 360, height: 1600 });
   await page.locator(".inv-card").click({ button: "right" });
 };
 
@@ -87,8 +87,8 @@ test("an invoice's menu links it to a job, settles it and deletes it", async () 
   await holdInvoice(page);
   // the tap that closes the menu opens nothing
   await page.locator(".inv-card").tap({ position: { x: 5, y: 5 }, force: true });
-  await page.waitForTimeout(100);
-  assert.equal(await page.locator("#invCtxMenu").isVisible(), false);
+  await page.locator("#invCtxMenu").waitFor({ state: "hidden" });
+  await page.clock.runFor(100);
   assert.match(page.url(), /customer_view/);
 
   await holdInvoice(page);

@@ -8,7 +8,7 @@ test("a new version drops the offline copy and reloads once; without a network i
   const { page, context } = await open("app", { store: { pelmaro_asset_ver: "" } });
   await page.waitForURL(/app\.html\?_cb=\d+$/);
   await page.reload();
-  await page.waitForTimeout(200);
+  await page.clock.runFor(200);
   const met = () => page.evaluate(() => localStorage.getItem("pelmaro_asset_ver"));
   assert.equal(await met(), await page.evaluate(() => (globalThis as any).AppCache.version));
 
@@ -20,7 +20,7 @@ test("a new version drops the offline copy and reloads once; without a network i
     content: 'Object.defineProperty(navigator, "onLine", { value: false })',
   });
   await page.reload();
-  await page.waitForTimeout(200);
+  await page.clock.runFor(200);
   assert.equal(await met(), "old");
 });
 

@@ -87,7 +87,7 @@ test("a logout keeps the device's own keys and drops a write that still waits", 
   await page.evaluate(() => void (globalThis as any).AppDB.set("jobs", [{ id: "b" }]));
   await page.getByText("خروج از حساب کاربری").click();
   await asked;
-  await page.waitForTimeout(100);
+  await page.clock.runFor(1000);
   assert.equal(dialogs.length, 2);
   const kept = await page.evaluate(() => [
     Object.keys(localStorage).filter((key) => !/^pelmaro_(saved|step)$/.test(key)),

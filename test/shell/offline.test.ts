@@ -6,7 +6,7 @@ import { after, beforeEach, test } from "node:test";
 import { fileURLToPath } from "node:url";
 import type { Page } from "playwright-core";
 import { type Host, startHost } from "../../host/server.ts";
-import { open, useBrowser } from "../browser.ts";
+import { open, until, useBrowser } from "../browser.ts";
 
 useBrowser();
 
@@ -36,10 +36,7 @@ async function kept(page: Page, version: string): Promise<void> {
       const home = !!(await caches.match("app.html"));
       return `${copies} ${home} ${!!navigator.serviceWorker.controller}`;
     });
-  const wanted = `pelmaro-app-v${version} true true`;
-  for (const end = Date.now() + 30_000; (await state()) !== wanted; await page.waitForTimeout(50)) {
-    if (Date.now() > end) assert.equal(await state(), wanted);
-  }
+  await until(async () => (await state()) === `pelmaro-app-v${version} true true`);
 }
 
 test("after one visit to the home screen every page opens and works with the network cut", async () => {
@@ -92,7 +89,7 @@ test("a newer version is offered, survives a failed download, and replaces the o
   const popup = page.getByRole("dialog");
   await popup.getByText("نسخه v1.10 آماده دریافت است.").waitFor();
   await popup.getByRole("button", { name: "الان دانلود کن" }).click();
-  while (!dialogs.length) await page.waitForTimeout(20);
+  await until(() => dialogs.length);
   assert.match(dialogs[0] ?? "", /^اتصال به سرور بروزرسانی برقرار نشد/);
   assert.equal(await page.locator("#menuButton .p-up-menu-dot").count(), 1);
   assert.equal(await page.evaluate(() => localStorage.getItem("pelmaro_installed_version")), null);
