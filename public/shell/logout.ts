@@ -28,7 +28,7 @@ export async function logout(): Promise<boolean> {
   );
   if (!agreed) return false;
   if (sessionToken()) {
-    const { sendBeforeLogout } = await import("./last-backup.ts");
+    const { sendBeforeLogout } = await import("./online-part.ts");
     if (!(await sendBeforeLogout())) return false;
   }
   for (const step of [clearRecords, startLogoutSession, leaveAccount, AppDB.invalidate]) {

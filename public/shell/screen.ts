@@ -64,7 +64,7 @@ function tidyTrash(): void {
 /** Fetched once the screen stands: no page waits for a server. */
 function startOnline(): void {
   setTimeout(async () => {
-    const { PelmaroOnline } = await import("../core/online/online.ts");
+    const { PelmaroOnline } = await import("./online-part.ts");
     PelmaroOnline.start();
   }, 500);
 }

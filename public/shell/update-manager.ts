@@ -174,15 +174,22 @@ async function loadAssets(
 ): Promise<void> {
   const paths = assetPaths(manifest);
   if (!paths.length || typeof caches === "undefined") return;
+  const waiting = [...paths];
+  let done = 0;
   try {
     const cache = await caches.open(name);
-    for (const [index, path] of paths.entries()) {
-      const response = await fetch(path, { cache: "no-store" });
-      if (!response.ok) throw new Error(`${path}: HTTP ${response.status}`);
-      await cache.put(path, response);
-      progress(index + 1, paths.length);
-    }
+    const fetchRest = async () => {
+      for (let path = waiting.shift(); path; path = waiting.shift()) {
+        const response = await fetch(path, { cache: "no-store" });
+        if (!response.ok) throw new Error(`${path}: HTTP ${response.status}`);
+        await cache.put(path, response);
+        progress(++done, paths.length);
+      }
+    };
+    // a phone's network answers slowly, but several at once
+    await Promise.all(Array.from({ length: 6 }, fetchRest));
   } catch (error) {
+    waiting.length = 0;
     await caches.delete(name).catch(() => {});
     throw error;
   }

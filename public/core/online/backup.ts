@@ -3,6 +3,7 @@ import { messageOf } from "../../common/errors.ts";
 import { idText } from "../../common/ids.ts";
 import type { Json } from "../../common/json.ts";
 import { AppDB } from "../db.ts";
+import { migrateIfNeeded } from "../ledger/migration.ts";
 import { isAdmin } from "../role.ts";
 import { accountId, getSession } from "../social/session.ts";
 import {
@@ -17,6 +18,7 @@ import {
   saveExchange,
 } from "./exchanged.ts";
 import { fromRows, marksOf, marksText, type Rows, readMarks, sameMarks } from "./rows.ts";
+import { settleConflicts } from "./settle.ts";
 import { takeBackup } from "./take-backup.ts";
 
 /** The exchange of the phone's records with the user's backup slot. */
@@ -50,7 +52,6 @@ export async function pullBackup(server: BackupServer): Promise<Json> {
   if (accountId() !== user) return answer;
   const taken = takeBackup(user, answer, since, mayPublish());
   if (taken.conflicts) {
-    const { settleConflicts } = await import("./settle.ts");
     settleConflicts(taken.conflicts);
   }
   if (taken.news) globalThis.dispatchEvent?.(new Event("pelmaro-data-changed"));
@@ -65,7 +66,6 @@ const isWhole = ({ keys }: Exchange): boolean =>
 async function bringLedgerUpToDate(): Promise<void> {
   const isCurrent = Number(AppDB.get("ledgerVersion", 0)) >= 3;
   if (isCurrent || !AppDB.list("customers").length) return;
-  const { migrateIfNeeded } = await import("../ledger/migration.ts");
   if (!migrateIfNeeded()) throw new Error("NO_ROOM");
 }
 

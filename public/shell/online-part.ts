@@ -1,6 +1,8 @@
 import { html } from "lit-html";
-import { sendUnsent } from "../core/online/online.ts";
+import { PelmaroOnline, sendUnsent } from "../core/online/online.ts";
 import { formSheet } from "../ui/drawn-sheet.ts";
+
+export { PelmaroOnline };
 
 const PATIENCE_MS = 20_000;
 
