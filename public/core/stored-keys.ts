@@ -18,6 +18,7 @@ import type {
 import type { ActivityPack } from "./community/activity-pack.ts";
 import type { FeedRow } from "./community/inbox.ts";
 import type { PortfolioPost } from "./community/posts.ts";
+import type { LeaderboardEntry } from "./games/scores.ts";
 import type { InvoiceSettings } from "./invoices/settings.ts";
 import type { BlockedUser } from "./social/blocked.ts";
 import type { ChatMessage, ChatThread } from "./social/chat-records.ts";
@@ -83,7 +84,7 @@ export interface StoredValues {
   communityUsers: Record<string, CommunityUser>;
   /** Right answers on the board by their author's id, and his name under the id and "__name". */
   pelmaro_solver_scores: Record<string, number | string>;
-  pelmaroGameLeaderboard: Record<string, { userId?: string; name?: string }[]>;
+  pelmaroGameLeaderboard: Record<string, LeaderboardEntry[]>;
   /** A user's own marks on the official list, by kind and id. */
   userOfficialFavorites: Record<string, boolean>;
   invoiceSettings: Partial<InvoiceSettings>;

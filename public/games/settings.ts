@@ -1,5 +1,12 @@
-import { readObject, writeObject } from "../core/games/scores.ts";
+import { AppDB } from "../core/db.ts";
+import { gameValue } from "../core/games/scores.ts";
 import type { Level } from "../core/games/sudoku.ts";
+
+declare module "../core/stored-keys.ts" {
+  interface StoredValues {
+    pelmaroGameSettings: GameSettings;
+  }
+}
 
 export interface GameSettings {
   /** A tone when something is won or lost. */
@@ -14,14 +21,12 @@ export interface GameSettings {
 
 export const LEVELS: Record<Level, string> = { easy: "آسان", medium: "متوسط", hard: "سخت" };
 
-const KEY = "pelmaroGameSettings";
-
 export const settings = (): GameSettings => ({
   sound: true,
   vibrate: true,
   snakeSpeed: 5,
-  ...(readObject(KEY) as Partial<GameSettings>),
+  ...(gameValue("pelmaroGameSettings") as Partial<GameSettings>),
 });
 
 export const saveSettings = (changed: Partial<GameSettings>): boolean =>
-  writeObject(KEY, { ...settings(), ...changed });
+  AppDB.setIfFits("pelmaroGameSettings", { ...settings(), ...changed });

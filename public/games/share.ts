@@ -1,7 +1,6 @@
 import { html } from "lit-html";
 import { faDigits } from "../common/money.ts";
-import { AppDB } from "../core/db.ts";
-import { displayNameOf, myProfile, viewerId } from "../core/social/profile.ts";
+import { addPost } from "../core/community/own-posts.ts";
 import { PelmaroMedia } from "../media/media-store.ts";
 import { chooseFriends } from "../sheets/choose-friends.ts";
 import { cancelButton, listSheet } from "../ui/drawn-sheet.ts";
@@ -48,40 +47,19 @@ async function post(visibility: "public" | "private", privateUsers: string[]): P
       mime,
       size,
     } = await PelmaroMedia.putDataUrl(picture, { name: "score.jpg", kind: "portfolio" });
-    const profile = myProfile();
-    const now = new Date();
-    const random = Math.random().toString(36).slice(2, 6).padEnd(4, "0");
-    const sample = {
-      id: `game_${now.getTime().toString(36)}_${random}`,
-      type: "image",
-      data: "",
-      mediaId,
-      media: [{ type: "image", mediaId, name: "score.jpg", mime, size, data: "" }],
-      caption: `${win ? "برد در " : "نتیجه "}${game.tt} · امتیاز این دور: ${points} ${win ? "🥳" : "😢"}`,
-      title: `امتیاز ${game.tt}`.slice(0, 40),
-      authorId: viewerId(),
-      authorName: displayNameOf(profile) || "کاربر",
-      authorAvatar: profile.avatar ?? "",
-      visibility,
-      privateUsers,
-      likes: [],
-      reactions: {},
-      comments: [],
-      createdAt: now.toISOString(),
-      fromGame: true,
-      gameId: game.id,
-      gameScore: points,
-      gameWin: win,
-    };
-    const stored = AppDB.setQuiet("portfolio", [sample, ...AppDB.list("portfolio")]);
+    const media = [{ type: "image", mediaId, name: "score.jpg", mime, size, data: "" }];
+    const caption = `${win ? "برد در " : "نتیجه "}${game.tt} · امتیاز این دور: ${points} ${win ? "🥳" : "😢"}`;
+    const stored = addPost(
+      { media, caption, visibility, privateUsers },
+      { title: `امتیاز ${game.tt}`, fromGame: true, gameId: game.id, gameScore: points, gameWin: win },
+    );
     if (!stored) await PelmaroMedia.remove(mediaId);
-    toast(!stored ? FAILED : visibility === "public" ? "در نمونه کارهای عمومی ثبت شد" : "برای دوستان ثبت شد");
+    else toast(visibility === "public" ? "در نمونه کارهای عمومی ثبت شد" : "برای دوستان ثبت شد");
   } catch {
-    toast(FAILED);
+    toast("خطا در ذخیره پست");
   }
 }
 
-const FAILED = "خطا در ذخیره پست";
 const SIDE = 720;
 
 /** A JPEG as a data URL; null when it cannot be drawn. */

@@ -32,8 +32,8 @@ function fieldsOf({ media, caption, visibility, privateUsers }: PostContent): Pa
   return { media, type, data, mediaId, caption, visibility, privateUsers };
 }
 
-/** Null when the store refused, which the user has been told. */
-export function addPost(content: PostContent): PortfolioPost | null {
+/** `more` are fields of its own kind. Null when the store refused, which the user has been told. */
+export function addPost(content: PostContent, more: Partial<PortfolioPost> = {}): PortfolioPost | null {
   const posts = loadPosts();
   const { id: authorId, name: authorName, avatar: authorAvatar } = getViewer();
   const post: PortfolioPost = {
@@ -47,6 +47,7 @@ export function addPost(content: PostContent): PortfolioPost | null {
     reactions: {},
     comments: [],
     createdAt: new Date().toISOString(),
+    ...more,
   };
   return AppDB.atomically(() => storePosts([post, ...posts]) && rememberSending(post.id)) ? post : null;
 }

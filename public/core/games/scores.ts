@@ -1,7 +1,14 @@
-import { isObject } from "../../common/json.ts";
+import { isObject, type Json } from "../../common/json.ts";
 import { own } from "../../common/own.ts";
-import { getText, setText } from "../../common/texts.ts";
+import { getText } from "../../common/texts.ts";
 import { AppDB } from "../db.ts";
+import { displayNameOf, myProfile } from "../social/profile.ts";
+
+declare module "../stored-keys.ts" {
+  interface StoredValues {
+    pelmaroGameScores: GameRecords;
+  }
+}
 
 /** The player's own records, and the best of every player known on this phone. */
 
@@ -14,34 +21,27 @@ export interface LeaderboardEntry {
   fromCommunity?: boolean;
 }
 
-interface Records {
+export interface GameRecords {
   high: Record<string, number>;
   plays: Record<string, number>;
   total: number;
 }
 
-const RECORDS = "pelmaroGameScores";
-const BOARDS = "pelmaroGameLeaderboard";
 const MOST_ENTRIES = 100;
 const SHOWN = 10;
 
-/**
- * Scores and rounds are read and written as plain texts: for them the store must not give up pictures to make room.
- */
-export function readObject(key: string): Record<string, unknown> {
-  try {
-    const value = JSON.parse(getText(key, "{}"));
-    return isObject(value) && !Array.isArray(value) ? value : {};
-  } catch {
-    return {};
-  }
+/** What the games keep under a key. They give up no pictures for room: what does not fit is not kept. */
+export function gameValue(key: GameKey): Json {
+  const value: unknown = AppDB.get(key);
+  return isObject(value) && !Array.isArray(value) ? value : {};
 }
 
-export const writeObject = (key: string, value: object): boolean => setText(key, JSON.stringify(value));
+type GameKey =
+  "pelmaroGameScores" | "pelmaroGameLeaderboard" | "pelmaroGameSessionsMap" | "pelmaroGameSettings";
 
 const numbers = (value: unknown) => (isObject(value) ? (value as Record<string, number>) : {});
-function load(): Records {
-  const { high, plays, total } = readObject(RECORDS);
+function load(): GameRecords {
+  const { high, plays, total } = gameValue("pelmaroGameScores");
   return { high: numbers(high), plays: numbers(plays), total: Number(total) || 0 };
 }
 
@@ -54,7 +54,7 @@ export function submitScore(gameId: string, points: number): boolean {
   const best = highScore(gameId);
   const highs = { ...high, [gameId]: Math.max(best, points) };
   const total = Object.values(highs).reduce((sum, each) => sum + (Number(each) || 0), 0);
-  writeObject(RECORDS, {
+  AppDB.setIfFits("pelmaroGameScores", {
     high: highs,
     plays: { ...plays, [gameId]: (Number(plays[gameId]) || 0) + 1 },
     total,
@@ -67,16 +67,15 @@ export function submitScore(gameId: string, points: number): boolean {
 export function trackScore(gameId: string, points: number): boolean {
   if (!(points > highScore(gameId))) return false;
   const records = load();
-  return writeObject(RECORDS, { ...records, high: { ...records.high, [gameId]: points } });
+  return AppDB.setIfFits("pelmaroGameScores", { ...records, high: { ...records.high, [gameId]: points } });
 }
 
-const profile = () => AppDB.get("myProfile");
-export const playerId = (): string => String(profile()?.userId || getText("deviceUserId") || "local");
-export const playerName = (): string => profile()?.displayName || profile()?.name || "بازیکن";
+export const playerId = (): string => String(myProfile().userId || getText("deviceUserId") || "local");
+export const playerName = (): string => displayNameOf(myProfile()) || "بازیکن";
 
 /** A game's players, best first. */
 export function leaderboard(gameId: string): LeaderboardEntry[] {
-  const list = own(readObject(BOARDS), gameId);
+  const list = own(gameValue("pelmaroGameLeaderboard"), gameId);
   const entries = Array.isArray(list) ? (list as LeaderboardEntry[]).filter(isObject) : [];
   return entries.sort((a, b) => (Number(b.score) || 0) - (Number(a.score) || 0));
 }
@@ -91,7 +90,10 @@ function submitToBoard(gameId: string, points: number): void {
   const entry = { ...known, userId, name: playerName(), score, at: new Date().toISOString() };
   const others = known ? list.map((one) => (one === known ? entry : one)) : [...list, entry];
   const sorted = others.sort((a, b) => (Number(b.score) || 0) - (Number(a.score) || 0));
-  writeObject(BOARDS, { ...readObject(BOARDS), [gameId]: sorted.slice(0, MOST_ENTRIES) });
+  AppDB.setIfFits("pelmaroGameLeaderboard", {
+    ...AppDB.get("pelmaroGameLeaderboard"),
+    [gameId]: sorted.slice(0, MOST_ENTRIES),
+  });
 }
 
 export interface Standing {

@@ -1,6 +1,7 @@
 import { isObject, type Json } from "../../common/json.ts";
 import { own } from "../../common/own.ts";
-import { readObject, writeObject } from "./scores.ts";
+import { AppDB } from "../db.ts";
+import { gameValue } from "./scores.ts";
 
 /** Unfinished rounds, at most one a game. */
 
@@ -13,17 +14,20 @@ interface GameSession {
 
 type Sessions = Record<string, GameSession>;
 
-const KEY = "pelmaroGameSessionsMap";
-
-export function loadAllSessions(): Sessions {
-  const stored = readObject(KEY);
-  if (typeof stored.gameId !== "string" || !isObject(stored.state)) return stored as unknown as Sessions;
-  // older data held a single round
-  const savedAt = String(stored.savedAt || new Date().toISOString());
-  const sessions = { [stored.gameId]: { state: stored.state, savedAt } };
-  writeObject(KEY, sessions);
-  return sessions;
+declare module "../stored-keys.ts" {
+  interface StoredValues {
+    pelmaroGameSessionsMap: Sessions;
+  }
 }
+
+/** Older data held a single round, with its game's id. */
+function loadAllSessions(): Sessions {
+  const { gameId, state, savedAt, ...sessions } = gameValue("pelmaroGameSessionsMap");
+  if (typeof gameId !== "string" || !isObject(state)) return sessions as Sessions;
+  return { [gameId]: { state, savedAt: String(savedAt || new Date().toISOString()) } };
+}
+
+const store = (sessions: Sessions): boolean => AppDB.setIfFits("pelmaroGameSessionsMap", sessions);
 
 export function loadSession(gameId: string): GameSession | null {
   const session = own(loadAllSessions(), gameId);
@@ -31,9 +35,12 @@ export function loadSession(gameId: string): GameSession | null {
 }
 
 export const saveSession = (gameId: string, state: object, best: number): boolean =>
-  writeObject(KEY, { ...loadAllSessions(), [gameId]: { state, savedAt: new Date().toISOString(), best } });
+  store({
+    ...loadAllSessions(),
+    [gameId]: { state: state as Json, savedAt: new Date().toISOString(), best },
+  });
 
 export function clearSession(gameId: string): void {
   const { [gameId]: ended, ...others } = loadAllSessions();
-  if (ended) writeObject(KEY, others);
+  if (ended) store(others);
 }

@@ -1,4 +1,4 @@
-import { isObject, type Json } from "../../common/json.ts";
+import { isObject } from "../../common/json.ts";
 import { newestFirst } from "../../common/order.ts";
 import { own } from "../../common/own.ts";
 import type { Profile } from "../../common/records.ts";
@@ -81,7 +81,7 @@ function packUsers(id: string): PackUser[] {
 function playerName(id: string): string {
   const games = AppDB.get("pelmaroGameLeaderboard");
   const entries = isObject(games) ? Object.values(games).flat().filter(isObject) : [];
-  return textOf((entries as Json[]).find(({ userId }) => userId === id)?.name);
+  return textOf(entries.find(({ userId }) => userId === id)?.name);
 }
 
 /** All ids that somebody is known by. */
