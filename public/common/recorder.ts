@@ -26,7 +26,8 @@ const MICROPHONE: (boolean | MediaTrackConstraints)[] = [
 /** The phone's permission dialog has to be gone before the microphone is asked for. */
 const AFTER_DIALOG_MS = 300;
 
-export async function startRecording(): Promise<Recording | NoRecorder> {
+/** `bitsPerSecond` is for recordings that have to be short; the recorder's own choice without it. */
+export async function startRecording(bitsPerSecond?: number): Promise<Recording | NoRecorder> {
   const permissions = phonePlugins().Permissions;
   if (permissions?.request) {
     try {
@@ -42,7 +43,7 @@ export async function startRecording(): Promise<Recording | NoRecorder> {
   const release = () => {
     for (const track of stream.getTracks()) track.stop();
   };
-  const recorder = makeRecorder(stream);
+  const recorder = makeRecorder(stream, bitsPerSecond);
   if (!recorder) {
     release();
     return "failed";
@@ -76,9 +77,9 @@ async function openMicrophone(): Promise<MediaStream | null> {
   return null;
 }
 
-function makeRecorder(stream: MediaStream): MediaRecorder | null {
+function makeRecorder(stream: MediaStream, audioBitsPerSecond?: number): MediaRecorder | null {
   const mimeType = TYPES.find((type) => MediaRecorder.isTypeSupported(type));
-  for (const options of [{ mimeType }, {}]) {
+  for (const options of [{ mimeType, audioBitsPerSecond }, {}]) {
     try {
       return new MediaRecorder(stream, options);
     } catch {

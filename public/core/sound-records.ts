@@ -150,6 +150,21 @@ const SHAPES: Readonly<Record<string, Shape>> = {
       comments: { ids: ["id", "authorId"], texts: ["text", "authorName", "at"] },
     },
   },
+  pelmaro_qa_v2: {
+    prefix: "q",
+    ids: ["id", "authorId", "solvedAnswerId", "solvedAuthorId"],
+    texts: ["title", "body", "author", "authorAvatar", "at"],
+    lists: {
+      tags: IDS,
+      media: MEDIA,
+      answers: {
+        prefix: "q",
+        ids: ["id", "authorId"],
+        texts: ["body", "author", "authorAvatar", "at"],
+        lists: { media: MEDIA },
+      },
+    },
+  },
   workerAttendance_: {
     ids: ["id", "jobId", "workDayId"],
     amounts: DAY_PAY,
@@ -163,7 +178,8 @@ const SHAPES: Readonly<Record<string, Shape>> = {
 
 /** The shape of a key's records; a worker's own lie under a key that ends with the worker's id. */
 function shapeOf(key: string): Shape | undefined {
-  const name = key.includes("_") ? key.slice(0, key.indexOf("_") + 1) : key;
+  const isWorkers = key.includes("_") && !Object.hasOwn(SHAPES, key);
+  const name = isWorkers ? key.slice(0, key.indexOf("_") + 1) : key;
   return Object.hasOwn(SHAPES, name) ? SHAPES[name] : undefined;
 }
 

@@ -116,7 +116,7 @@ export const PAGES = {
     asksPermissions: true,
     online: true,
   }),
-  qa: page("community", "پرسش و پاسخ", "bar", NO_HOLD),
+  qa: page("community", "پرسش و پاسخ", "bar", NO_HOLD, { documentTitle: "پرسش و پاسخ — پلمارو" }),
   settings: page("settings", "تنظیمات", "full", NO_HOLD, { asksPermissions: true }),
   learning: page("settings", "آموزشی", "own", MENU_BACK, { noCache: true }),
   articles: page("settings", "مقالات", "own", MENU_BACK, { menuHeading: "منو" }),

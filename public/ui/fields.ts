@@ -30,6 +30,8 @@ export interface FieldLook {
   hint?: unknown;
   disabled?: boolean;
   readonly?: boolean;
+  /** The most characters that it takes. */
+  maxLength?: number;
   /** Told after each change, for what has to follow it. */
   changed?(): void;
   /** Told when the field is entered. */
@@ -55,7 +57,18 @@ export function field<S extends object>(
     keyboard?: "text" | "numeric" | "decimal" | "tel";
   } = {},
 ): TemplateResult {
-  const { id, placeholder, lines, latin, type = "text", keyboard, readonly, disabled, entered } = look;
+  const {
+    id,
+    placeholder,
+    lines,
+    latin,
+    type = "text",
+    keyboard,
+    readonly,
+    disabled,
+    maxLength,
+    entered,
+  } = look;
   const typed = (event: Event) => {
     if (latin) rewriteTyped(event.target as HTMLInputElement, latinDigits(typedIn(event)));
     Object.assign(state, { [key]: typedIn(event) });
@@ -67,7 +80,7 @@ export function field<S extends object>(
     ? html`<textarea id=${id ?? nothing} name=${key} rows=${lines} placeholder=${placeholder ?? nothing}
         aria-label=${name} ?readonly=${readonly} ?disabled=${disabled} .value=${value} @input=${typed}></textarea>`
     : html`<input id=${id ?? nothing} name=${key} type=${type} inputmode=${keyboard ?? nothing} placeholder=${placeholder ?? nothing} autocomplete="off"
-        data-no-format="1" aria-label=${name} ?readonly=${readonly} ?disabled=${disabled} .value=${value}
+        maxlength=${maxLength ?? nothing} data-no-format="1" aria-label=${name} ?readonly=${readonly} ?disabled=${disabled} .value=${value}
         @input=${typed} @focusin=${entered ?? nothing}>`;
   return labelled(label, control, look.hint);
 }

@@ -1,7 +1,6 @@
-import { own } from "../../common/own.ts";
 import type { LedgerEntry } from "../../common/records.ts";
+import { ownPoints } from "../community/board-viewer.ts";
 import { AppDB } from "../db.ts";
-import { myProfile } from "./profile.ts";
 
 /** What the profile tells of the user's work, as counts and sums in toman. */
 export interface OwnFigures {
@@ -30,12 +29,4 @@ export function ownFigures(): OwnFigures {
     solverPoints: ownPoints(),
     savedPosts: AppDB.list("savedPosts").length,
   };
-}
-
-function ownPoints(): number {
-  const { id, userId, phone, displayName, solverScore } = myProfile() as ReturnType<typeof myProfile> & {
-    id?: string;
-  };
-  const author = [id, userId, phone, displayName].find(Boolean) ?? "local";
-  return Number(solverScore) || Number(own(AppDB.get("pelmaro_solver_scores"), String(author))) || 0;
 }
