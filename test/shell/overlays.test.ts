@@ -60,7 +60,7 @@ test("money fields group while typing, keep the caret, and leave phones and code
     const { AppMode } = globalThis as any;
     for (let i = 0; i < 2; i++) AppMode?.bindAllNumberInputs(document.getElementById("pay"));
   });
-  await page.waitForTimeout(600);
+  await page.clock.runFor(600);
   await page.fill("#payAmount", "");
   await page.locator("#payAmount").pressSequentially("1234567");
   assert.equal(await page.inputValue("#payAmount"), "1,234,567");
