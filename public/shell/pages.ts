@@ -132,7 +132,7 @@ declare const __SHIPPED__: readonly string[];
 /** True when an address leads to a page of this build; a tool or menu entry of another is left out. */
 export function isShipped(href: string): boolean {
   const name = href.replace(/[?#].*$/, "").replace(/\.html$/, "");
-  return typeof __SHIPPED__ === "undefined" || __SHIPPED__.includes(name);
+  return typeof __SHIPPED__ === "undefined" ? Object.hasOwn(PAGES, name) : __SHIPPED__.includes(name);
 }
 
 /**

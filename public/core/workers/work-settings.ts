@@ -1,3 +1,4 @@
+import { readNumber } from "../../common/money.ts";
 import { AppDB } from "../db.ts";
 
 /** How long a working day is, and how the hours beyond it are paid. */
@@ -10,10 +11,17 @@ export interface WorkSettings {
 
 export function workSettings(): WorkSettings {
   const stored: Partial<WorkSettings> = AppDB.get("workSettings") ?? {};
-  const hours = Number(stored.standardDayHours);
+  const hours = readNumber(stored.standardDayHours);
   return {
     standardDayHours: hours >= 1 ? hours : 8,
     otMode: stored.otMode === "hourly" ? "hourly" : "daily",
-    otHourlyRate: Number(stored.otHourlyRate) || 0,
+    otHourlyRate: readNumber(stored.otHourlyRate),
   };
+}
+
+/** Stores the settings with a day of 1 to 24 hours; answers what was stored, or null when the store refused. */
+export function saveWorkSettings(changed: WorkSettings): WorkSettings | null {
+  const standardDayHours = Math.min(24, Math.max(1, changed.standardDayHours || 8));
+  const settings = { ...changed, standardDayHours };
+  return AppDB.setSync("workSettings", settings) ? settings : null;
 }

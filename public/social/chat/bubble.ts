@@ -1,5 +1,6 @@
 import { html, nothing } from "lit-html";
 import { mapLink, positionLabel, webMapLink } from "../../common/position.ts";
+import { sizeLabel } from "../../common/sizes.ts";
 import { PelmaroAPIConfig } from "../../core/social/api-config.ts";
 import { type ChatMessage, isWithdrawn } from "../../core/social/chat-records.ts";
 import { isOwn } from "../../core/social/chat-store.ts";
@@ -12,12 +13,6 @@ export function timeLabel(iso: string | null): string {
   return isToday
     ? time.toLocaleTimeString("fa-IR", { hour: "2-digit", minute: "2-digit" })
     : time.toLocaleDateString("fa-IR");
-}
-
-export function sizeLabel(bytes: number): string {
-  if (bytes < 1024) return `${bytes} B`;
-  const inKib = bytes < 1024 * 1024;
-  return inKib ? `${(bytes / 1024).toFixed(1)} KB` : `${(bytes / 1024 / 1024).toFixed(1)} MB`;
 }
 
 /** Minutes and seconds. */

@@ -1,0 +1,82 @@
+import { html, type TemplateResult } from "lit-html";
+import { messageOf } from "../common/errors.ts";
+import { getRole, isUser } from "../core/role.ts";
+import { AppBackup } from "../media/backup.ts";
+import { BridgeSync } from "../media/bridge-sync.ts";
+import { CommunitySync } from "../shell/community-sync.ts";
+import { openPage } from "../shell/links.ts";
+
+/** The full backup, and the files that go between the administrator's copy and the users' copies. */
+
+let message = "";
+
+export const backup = (): TemplateResult => html`
+  <section class="card">
+    <h3>پشتیبان کامل دادهها</h3>
+    <p class="muted">همه دادههای برنامه در یک فایل JSON روی گوشی ذخیره میشود.</p>
+    <div class="buttons">
+      <button id="backupExport" class="btn-primary" type="button" @click=${AppBackup.exportFull}>تهیه پشتیبان</button>
+      <button id="backupImport" class="btn-neutral" type="button" @click=${AppBackup.importPick}>بازیابی از فایل</button>
+    </div>
+  </section>`;
+
+export function exchange(draw: () => void): TemplateResult {
+  const say = (text: string) => {
+    message = text;
+    draw();
+  };
+  const button = (id: string, label: string, action: (say: (text: string) => void) => void) => {
+    const run = () => {
+      try {
+        action(say);
+      } catch (error) {
+        say(messageOf(error));
+      }
+    };
+    return html`<button id=${id} class="btn-neutral" type="button" @click=${run}>${label}</button>`;
+  };
+  return html`
+    <section class="card">
+      <h3>همگامسازی آفلاین مدیر ↔ کاربر</h3>
+      <p class="muted">مدیر لیست دستمزد را برای کاربر میفرستد. کاربر نظر، پیشنهاد قیمت و نمونه کار میگذارد و فعالیتش را
+        برای مدیر میفرستد. مدیر آن را در فضای فعالیت کاربران میبیند، اعمال یا حذف میکند و لیست را دوباره میفرستد.</p>
+      <div class="stack">
+        ${isUser() ? "" : button("bridgePushBtn", "📤 ارسال لیست دستمزد (مدیر)", pushList)}
+        ${button("bridgePullWageBtn", "📥 دریافت لیست دستمزد از فایل", pickList)}
+        ${
+          isUser()
+            ? button("userExportBtn", "📤 ارسال فعالیتهای من برای مدیر", (say) => {
+                say(CommunitySync.exportUserActivity().detail);
+              })
+            : [
+                button("adminImportBtn", "📥 دریافت فایل فعالیت کاربر", pickActivity),
+                button("adminActivityBtn", "👁 فضای فعالیت کاربران", () => openPage("admin_activity")),
+              ]
+        }
+      </div>
+      <p id="bridgeStatus" class="note-line" role="status">${message}</p>
+    </section>`;
+}
+
+function pushList(say: (text: string) => void): void {
+  const { ok, detail } = BridgeSync.pushFull();
+  say(detail || (ok ? "ارسال شد" : "خطا"));
+}
+
+function pickList(say: (text: string) => void): void {
+  say("فایل لیست دستمزد را انتخاب کنید…");
+  void BridgeSync.pickAndImport(getRole(), ({ ok, detail }) => {
+    say(detail || (ok ? "اعمال شد" : "ناموفق"));
+    if (ok) alert("لیست دستمزد اعمال شد");
+  });
+}
+
+function pickActivity(say: (text: string) => void): void {
+  say("فایل فعالیت کاربر را انتخاب کنید…");
+  void CommunitySync.pickFile((file) => {
+    if (!file.ok) return say(file.detail || "لغو");
+    const { ok, detail } = CommunitySync.importUserPack(file.raw);
+    say(detail);
+    if (ok && confirm(`${detail}\nبرو به فضای فعالیت کاربران؟`)) openPage("admin_activity");
+  });
+}

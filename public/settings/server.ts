@@ -1,0 +1,80 @@
+import { html, type TemplateResult } from "lit-html";
+import { messageOf } from "../common/errors.ts";
+import { isObject } from "../common/json.ts";
+import { PelmaroAPIConfig } from "../core/social/api-config.ts";
+import { field } from "../ui/fields.ts";
+
+/** Where the servers are, and whether one answers there. */
+
+const PATIENCE_MS = 12_000;
+
+const draft = { baseUrl: "", apiPrefix: "" };
+let message = "";
+
+/** The fields always show what is in force. */
+function showInForce(): string {
+  const { baseUrl, apiPrefix } = PelmaroAPIConfig.get();
+  Object.assign(draft, { baseUrl, apiPrefix });
+  return baseUrl;
+}
+
+export const openServer = (): void => {
+  message = `سرور تنظیمشده: ${showInForce()}`;
+};
+
+export function server(draw: () => void): TemplateResult {
+  const act = (action: () => unknown) => async () => {
+    const done = action();
+    draw();
+    await done;
+    draw();
+  };
+  return html`
+    <p class="muted">آدرس پایه سرور را بدون اسلش آخر وارد کن. نمونه: <bdi dir="ltr">https://test.example.com</bdi></p>
+    ${field("آدرس سرور (baseUrl)", draft, "baseUrl", { id: "apiBaseUrl", placeholder: "https://api.example.com" })}
+    ${field("پیشوند API", draft, "apiPrefix", { id: "apiPrefix", placeholder: "/api/v1" })}
+    <div class="stack">
+      <button class="btn-primary" type="button" @click=${act(save)}>ذخیره آدرس</button>
+      <button class="btn-neutral" type="button" @click=${act(test)}>تست اتصال</button>
+      <button class="btn-neutral" type="button" @click=${act(disconnect)}>قطع اتصال (بازگشت به سرور پیشفرض)</button>
+    </div>
+    <p id="apiStatusMsg" class="note-line" role="status">${message}</p>
+    <p class="muted">بعد از ذخیره، ثبتنام و ورود واقعی در صفحه ورود انجام میشود. آدرس آزمایشی موقت با خاموش شدن سرور تست قطع میشود.</p>`;
+}
+
+/** An address that leads no phone to a server gives way to the one of the build. */
+function save(): void {
+  const typed = draft.baseUrl.trim().replace(/\/$/, "");
+  const prefix = draft.apiPrefix.trim() || "/api/v1";
+  PelmaroAPIConfig.set({ baseUrl: typed, apiPrefix: prefix.startsWith("/") ? prefix : `/${prefix}` });
+  const inForce = showInForce();
+  message =
+    inForce === typed
+      ? `ذخیره شد: ${inForce}`
+      : `این آدرس قابل استفاده نیست. سرور پیشفرض برقرار است: ${inForce}`;
+}
+
+function disconnect(): void {
+  PelmaroAPIConfig.set({ baseUrl: "" });
+  message = `قطع شد — سرور پیشفرض برقرار است: ${showInForce()}`;
+}
+
+async function test(): Promise<void> {
+  save();
+  const { baseUrl, apiPrefix } = PelmaroAPIConfig.get();
+  const address = `${baseUrl.replace(/\/$/, "")}${apiPrefix.replace(/\/$/, "")}/health`;
+  const given = new AbortController();
+  const patience = setTimeout(() => given.abort(), PATIENCE_MS);
+  try {
+    const response = await fetch(address, { cache: "no-store", signal: given.signal });
+    const answer: unknown = await response.json();
+    message =
+      response.ok && isObject(answer) && answer.ok === true
+        ? `✓ وصل شد — ${answer.service || "api"} v${answer.version || "?"}`
+        : `پاسخ نامعتبر (HTTP ${response.status})`;
+  } catch (error) {
+    message = `خطا در اتصال: ${messageOf(error)}`;
+  } finally {
+    clearTimeout(patience);
+  }
+}

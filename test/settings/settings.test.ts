@@ -1,0 +1,52 @@
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import { open, until, useBrowser } from "../browser.ts";
+
+useBrowser();
+
+test("the settings open at the asked category, one at a time, and keep what is typed in Persian", async () => {
+  const { page, stored } = await open("settings", { query: "a#workers" });
+  const opened = () => page.locator(".settings-cat.open").evaluateAll((all) => all.map(({ id }) => id));
+  assert.deepEqual(await opened(), ["cat-workers"]);
+  await page.selectOption("#otMode", "hourly");
+  await page.fill("#standardDayHours", "۷٫۵");
+  await page.locator("#otHourlyRate").pressSequentially("۱۵۰۰۰۰");
+  assert.equal(await page.inputValue("#otHourlyRate"), "150,000");
+  await page.getByText("ذخیره تنظیمات نیروها").click();
+  await page.getByText("ذخیره شد.").waitFor();
+  assert.deepEqual(await stored("workSettings"), {
+    standardDayHours: 7.5,
+    otMode: "hourly",
+    otHourlyRate: 150_000,
+  });
+  await page.click("#cat-home .settings-head");
+  assert.deepEqual(await opened(), ["cat-home"]);
+});
+
+test("the server's address is the one in force, and the test says what answers there", async () => {
+  const { page } = await open("settings", { query: "a#online" });
+  const status = page.locator("#apiStatusMsg");
+  const inForce = await page.inputValue("#apiBaseUrl");
+  await page.fill("#apiBaseUrl", "http://localhost:1/");
+  await page.getByText("ذخیره آدرس").click();
+  assert.match(await status.innerText(), /قابل استفاده نیست/);
+  assert.equal(await page.inputValue("#apiBaseUrl"), inForce);
+
+  for (const [answer, said] of [
+    [{ status: 200, json: { ok: true, service: "api", version: 2 } }, "✓ وصل شد — api v2"],
+    [{ status: 200, json: { ok: false } }, "پاسخ نامعتبر (HTTP 200)"],
+    [{ status: 200, body: "<p>" }, /^خطا در اتصال: /],
+  ] as const) {
+    await page.route("https://api.example.com/v2/health", (route) =>
+      route.fulfill({ ...answer, headers: { "access-control-allow-origin": "*" } }),
+    );
+    await page.fill("#apiBaseUrl", "https://api.example.com/");
+    await page.fill("#apiPrefix", "v2/");
+    await page.getByText("تست اتصال").click();
+    await until(
+      async () => new RegExp(said).test(await status.innerText()) || said === (await status.innerText()),
+    );
+  }
+  await page.getByText("قطع اتصال").click();
+  assert.equal(await page.inputValue("#apiBaseUrl"), inForce);
+});
