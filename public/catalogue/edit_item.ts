@@ -22,8 +22,10 @@ startScreen(() => {
   const { id } = place.item;
 
   const save = (fields: ItemFields) => {
-    if (!findItem(loadSpace(space), id)) return alert("آیتم پیدا نشد");
-    if (changeSpace(space, (cats) => withItem(cats, id, fields))) BackNav.goBack();
+    const known = !!findItem(loadSpace(space), id);
+    if (!known) alert("آیتم پیدا نشد");
+    return known && changeSpace(space, (cats) => withItem(cats, id, fields));
   };
-  showItemForm({ item: place.item, photo: { maxSize: 800, maxBytes: 220_000 }, save });
+  const leave = () => void BackNav.goBack();
+  showItemForm({ item: place.item, photo: { maxSize: 800, maxBytes: 220_000 }, save, leave });
 });

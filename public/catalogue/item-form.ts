@@ -27,11 +27,14 @@ export type ItemFields = Required<Pick<CatalogItem, "name" | "price" | "unit" | 
 interface Choice {
   item?: CatalogItem;
   photo: { maxSize: number; maxBytes: number };
-  save(fields: ItemFields): void;
+  /** Answers whether the item was stored. */
+  save(fields: ItemFields): boolean;
+  /** Where the page goes then. */
+  leave(): void;
 }
 
 /** Shows the form; `save` is called with what was filled in once there is a name. */
-export function showItemForm({ item, photo, save }: Choice): void {
+export function showItemForm({ item, photo, save, leave }: Choice): void {
   const form: ItemForm = {
     name: item?.name ?? "",
     price: groupPrice(String(item?.price ?? "")),
@@ -94,14 +97,18 @@ export function showItemForm({ item, photo, save }: Choice): void {
   };
 
   draw();
-  byId("saveItem").onclick = () => {
+  const button = byId<HTMLButtonElement>("saveItem");
+  button.onclick = () => {
     const [name, unit, desc] = [form.name, form.unit, form.desc].map((text) => text.trim()) as [
       string,
       string,
       string,
     ];
-    if (name) save({ name, price: form.price, unit, desc, note: desc, image: form.image });
-    else alert("نام آیتم را وارد کنید");
+    if (!name) return alert("نام آیتم را وارد کنید");
+    if (!save({ name, price: form.price, unit, desc, note: desc, image: form.image })) return;
+    // a second tap would add it again while the next page comes
+    button.disabled = true;
+    leave();
   };
 }
 

@@ -19,19 +19,19 @@ startScreen(() => {
     alert("پوشه مشخص نیست. از داخل پوشه دکمه «افزودن آیتم» را بزن.");
     return openPage("category_manager");
   }
-  const place = { space, folderId: folder.id };
-  keepOpenFolder(place);
+  keepOpenFolder({ space, folderId: folder.id });
 
   const save = (fields: ItemFields) => {
     if (!findFolder(loadSpace(space), folder.id)) {
-      return alert(`پوشه پیدا نشد. برگرد داخل پوشه و دوباره تلاش کن.\nopenFolder=${folder.id}`);
+      alert(`پوشه پیدا نشد. برگرد داخل پوشه و دوباره تلاش کن.\nopenFolder=${folder.id}`);
+      return false;
     }
-    const stored = changeSpace(space, (cats) =>
+    return changeSpace(space, (cats) =>
       withItems(cats, folder.id, [{ id: idsFor(cats)("i"), ...fields, favorite: false }]),
     );
-    if (stored && keepOpenFolder(place)) openPage("category_manager");
   };
-  showItemForm({ photo: { maxSize: 900, maxBytes: 280_000 }, save });
+  const leave = () => openPage("category_manager");
+  showItemForm({ photo: { maxSize: 900, maxBytes: 280_000 }, save, leave });
 });
 
 /** The folder that was open, else the only one there is. Older versions name it by its position. */

@@ -37,7 +37,7 @@ test("a user reads the official list, marks what he likes, and copies it", async
   await menu(page, "i1", "copy-to-mine");
   await tap(page, "go-up");
   assert.deepEqual(await names(page), ["مورد علاقهها", "کلید", "لوستر"]);
-  assert.match(await page.locator(".fm-list small").first().innerText(), /^1 /);
+  assert.equal(await page.locator(".fm-list small").first().textContent(), "1 آیتم");
   assert.deepEqual(dialogs, ["به علاقهمندیهای شما اضافه شد (محلی)", "آیتم به فضای من اضافه شد."]);
   await tap(page, "space-mine");
   assert.deepEqual(await names(page), ["مورد علاقهها", "وارد شده از لیست رسمی"]);
@@ -94,9 +94,13 @@ test("an item is added and edited, and the list shows it in its folder", async (
   await page.fill("#itemPrice", "۱۵۰۰۰۰۰");
   await page.click("[title=واحدها]");
   await page.click("text=افزودن واحد جدید");
-  await page.click("#saveItem");
+  await page.evaluate(() => {
+    const save = document.querySelector<HTMLElement>("#saveItem")!;
+    save.click();
+    save.click();
+  });
   await page.click(".fm-list [data-fm-action=ctx]");
-  assert.match(await page.locator(".fm-list small").innerText(), /^1,500,000 تومان \/ حلقه$/);
+  assert.match(String(await page.locator(".fm-list small").textContent()), /^1,500,000 تومان \/ حلقه$/);
   await page.click("#fmContextMenu [data-fm-action=edit-item]");
   await page.click("[title=ماشینحساب]");
   for (const key of ["7", "000", "×"]) await page.click(`.calculator-keys >> text="${key}"`);
