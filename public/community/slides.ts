@@ -138,8 +138,9 @@ export async function persistAllPendingMedia(slides: readonly PendingSlide[]): P
 
 async function persist({ type, file, picture, stored, name }: PendingSlide): Promise<PostSlide> {
   if (stored && !picture) return stored;
+  const photoName = name.replace(/\.hei[cf]$/i, ".jpg") || "edited-image.jpg";
   const { id, mime, size } = picture
-    ? await PelmaroMedia.put(await picture, { kind: "portfolio-edited", name: name || "edited-image.jpg" })
+    ? await PelmaroMedia.put(await picture, { kind: "portfolio-edited", name: photoName })
     : await PelmaroMedia.putFile(file!, { kind: "portfolio-video", name: name || "video.mp4" });
   return { type, mediaId: id, name, mime, size, data: "" };
 }

@@ -135,3 +135,58 @@ test("what is framed in the editor is what the post shows", async () => {
   assert.equal(size[0], 720);
   assert.deepEqual(colours, ["white", "red"]);
 });
+
+test("taps beside a video play it alone, two like the post, and scrolling on stops it", async () => {
+  const { page, stored } = await open("portfolio");
+  const data = await page.evaluate(async () => {
+    const canvas = document.createElement("canvas");
+    const drawing = canvas.getContext("2d")!;
+    const recorder = new MediaRecorder(canvas.captureStream(10), { mimeType: "video/webm;codecs=vp8" });
+    const recorded = new Promise<Blob>((resolve) => {
+      recorder.ondataavailable = (event) => resolve(event.data);
+    });
+    recorder.start();
+    for (let frame = 0; frame < 20; frame++) {
+      drawing.fillRect(0, frame, 9, 9);
+      await new Promise(requestAnimationFrame);
+    }
+    recorder.stop();
+    const reader = new FileReader();
+    reader.readAsDataURL(new Blob([await recorded], { type: "video/webm" }));
+    await new Promise((resolve) => {
+      reader.onload = resolve;
+    });
+    return reader.result;
+  });
+  const post = (id: string) => ({
+    id,
+    authorId: "x",
+    visibility: "public",
+    media: [{ type: "video", data }],
+  });
+  const posts = JSON.stringify([post("a"), post("b")]);
+  await page.evaluate((text) => localStorage.setItem("portfolio", text), posts);
+  await page.goto(`${page.url()}?tab=others`);
+  const playing = (id: string) =>
+    page.waitForFunction(
+      (id) => document.querySelector<HTMLVideoElement>(`#post_${id} video`)?.paused === false,
+      id,
+    );
+  const tap = (id: string) => page.locator(`#post_${id} .carousel`).tap({ position: { x: 10, y: 10 } });
+  const stopped = (id: string) =>
+    page.waitForFunction(
+      (id) => document.querySelector<HTMLVideoElement>(`#post_${id} video`)?.paused !== false,
+      id,
+    );
+  await tap("a");
+  await playing("a");
+  await tap("b");
+  await playing("b");
+  await stopped("a");
+  await page.evaluate(() => scrollTo(0, 0));
+  await stopped("b");
+  await tap("a");
+  await tap("a");
+  await page.getByText("1 پسند").waitFor();
+  assert.equal((await stored("portfolio"))[0].likes.length, 1);
+});
