@@ -36,7 +36,7 @@ const none = (sign: string, text: string, more = "") =>
 
 const VIEWS: Record<Tab, View> = {
   mine: {
-    label: "نمونه کارهای من",
+    label: "کارهای من",
     items: myItems,
     head: (posts) => postGrid(posts, (at) => scrollToPost(posts[at]!.id), cellMark),
     empty: none("📸", "هنوز نمونه کاری ندارید"),

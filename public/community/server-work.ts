@@ -32,13 +32,12 @@ export function startSending(changed: () => void): void {
   window.addEventListener("online", sendAll);
 }
 
-/** The last work on each post: the next one waits for it. */
-const queues = new Map<string, Promise<void>>();
+/** One post after another: each change of a post follows the last, and a cheap phone shrinks one video at a time. */
+let queue: Promise<void> = Promise.resolve();
 
 export function sendPost(id: string): Promise<void> {
-  const next = (queues.get(id) ?? Promise.resolve()).then(() => send(id));
-  queues.set(id, next);
-  return next;
+  queue = queue.then(() => send(id)).catch(reportError);
+  return queue;
 }
 
 async function send(id: string): Promise<void> {

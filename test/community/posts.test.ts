@@ -10,7 +10,7 @@ import {
 } from "../../public/core/community/own-posts.ts";
 import { myItems, othersItems, savedItems } from "../../public/core/community/post-lists.ts";
 import { isPortfolioVideoMedia, toggleLike } from "../../public/core/community/posts.ts";
-import { sendDeletions } from "../../public/core/community/unsent.ts";
+import { forgetSending, sendDeletions } from "../../public/core/community/unsent.ts";
 import { getViewer } from "../../public/core/community/viewer.ts";
 import { mergeFeed } from "../../public/core/online/feed.ts";
 import { alerts, phone, seed, stored } from "../store.ts";
@@ -119,6 +119,32 @@ test("what is deleted without a network stays away until the server has let it g
   assert.deepEqual(asked.sort(), ["p_1", "p_2"]);
   merge();
   assert.deepEqual(ids(stored("portfolio")), ["p_2"], "somebody else's post comes back, one's own does not");
+});
+
+test("the feed brings others' changes, and leaves the user's own until they are sent", () => {
+  seed({
+    myProfile: { userId: "me" },
+    portfolio: [{ id: "p_2", remoteId: "p_2", remote: true, caption: "ب", at: "1" }],
+  });
+  const { id } = addPost(draft())!;
+  linkToServer(id, "p_1", []);
+  const merge = () =>
+    mergeFeed(
+      {
+        posts: [
+          { id: "p_1", from: "me", text: "کهنه", media: [{ id: "old" }] },
+          { id: "p_2", from: "x", text: "نو" },
+        ],
+      },
+      { account: "me", device: "d" },
+      (media) => media,
+    );
+  merge();
+  assert.deepEqual([findOwnPost(id)!.media, findOwnPost(id)!.caption], [[{ mediaId: "m1" }], "تابلو برق"]);
+  assert.equal(stored<any[]>("portfolio").find((post) => post.id === "p_2").caption, "نو");
+  forgetSending(id);
+  merge();
+  assert.equal(findOwnPost(id)!.media![0]!.remoteMediaId, "old");
 });
 
 test("a slide is a video by its type, else by its address", () => {

@@ -5,7 +5,7 @@ import type { ItemComment, PriceTip } from "../../common/records.ts";
 import { isOwnPost, newestPostsFirst, postIds } from "../community/merge-posts.ts";
 import type { PortfolioPost, PostComment, PostSlide } from "../community/posts.ts";
 import { type Incoming, withEntries } from "../community/remarks.ts";
-import { deletedIds } from "../community/unsent.ts";
+import { deletedIds, postsToSend } from "../community/unsent.ts";
 import { AppDB } from "../db.ts";
 
 /** What the public feed says, merged into the phone's own lists. Nothing is taken from the phone. */
@@ -219,16 +219,20 @@ function newPost(server: ServerPost, slides: PostSlide[]): PortfolioPost {
   };
 }
 
-/** What the server alone knows is its own: likes, reactions, others' comments. Of the rest it fills gaps. */
+/**
+ * What the server alone knows is its own: others' posts, and all likes, reactions and comments. In the user's own posts
+ * it fills gaps.
+ */
 function updated(
   post: PortfolioPost,
-  { name, likes, reactions }: ServerPost,
+  { name, title, text, visibility, likes, reactions }: ServerPost,
   slides: PostSlide[],
   comments: PostComment[],
 ): PortfolioPost {
   const isOwn = isOwnPost(post);
   const fields: Partial<PortfolioPost> = {
     ...(name.trim() && (!isOwn || !post.authorName) && { authorName: name.trim() }),
+    ...(post.remote && { title: title || text || UNTITLED, caption: text, text, visibility }),
     ...(likes && { likes }),
     ...(reactions && { reactions }),
     ...(slides.length && { media: isOwn ? withAddresses(post.media, slides) : slides }),
@@ -283,11 +287,22 @@ function limited(posts: PortfolioPost[]): PortfolioPost[] {
     .reverse();
 }
 
+/** What the user deleted does not come back, and the slides he changed stay until the server has them. */
+function withoutUnsent(posts: ServerPost[]): ServerPost[] {
+  const deleted = deletedIds();
+  const unsent = new Set(postsToSend().map(({ id }) => id));
+  const changed = new Set(
+    AppDB.list("portfolio").flatMap((post) => (unsent.has(post.id) ? postIds(post) : [])),
+  );
+  return posts
+    .filter(({ id }) => !deleted.has(id))
+    .map((post) => (changed.has(post.id) ? { ...post, media: [] } : post));
+}
+
 /** Stores what the answer says, as far as there is room; each list by itself. */
 export function mergeFeed(answer: Json, viewer: Viewer, mediaAddress: (id: string) => string): void {
-  const deleted = deletedIds();
   const whole = readFeed(answer);
-  const feed = { ...whole, posts: whole.posts.filter(({ id }) => !deleted.has(id)) };
+  const feed = { ...whole, posts: withoutUnsent(whole.posts) };
   const comments = mergeComments(AppDB.get("itemComments"), feed, viewer);
   if (comments.changed) AppDB.setAnyIfFits("itemComments", comments.lists);
   const quotes = mergeQuotes(AppDB.get("priceTips"), feed, viewer);
