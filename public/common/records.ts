@@ -179,6 +179,8 @@ export interface Invoice extends InvoiceLink {
   globalDisc?: number;
   globalDiscMode?: "fixed" | "percent";
   globalDiscOn?: boolean;
+  /** Whom it named before its job went to another customer. */
+  formerParty?: Partial<Invoice>;
   /** Taken off the total to round it; already missing from `total`. */
   roundCut?: number;
   customerPhone?: string;
@@ -255,6 +257,12 @@ export interface LedgerEntry {
   fromBonusId?: string;
   converted?: boolean;
   convertedToDebt?: boolean;
+  /** Of a payment: shares that their documents had no need of, or went away with; they go back there first. */
+  freed?: PaymentAllocation[];
+  /** Of a discount: what was forgiven, where its document now needs less of it than that. */
+  given?: number;
+  /** A tip made out of credit, beside the receipt's own. */
+  fromCredit?: boolean;
   workerId?: string;
   workerName?: string;
 }

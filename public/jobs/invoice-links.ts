@@ -8,7 +8,7 @@ import { findInvoice } from "../core/invoices/invoice.ts";
 import { linkInvoice } from "../core/jobs/job-money.ts";
 import { customerOf, findJob, hasCustomer } from "../core/jobs/record.ts";
 import { Accounting } from "../core/ledger/accounting.ts";
-import { askJobAmount, jobAmountQuestion } from "../sheets/job-amount.ts";
+import { askJobAmount, jobAmountQuestion, unlinkQuestion } from "../sheets/job-amount.ts";
 import { newInvoice, viewInvoice } from "../shell/links.ts";
 import { byId } from "../ui/dom.ts";
 import { dotted } from "../ui/dotted.ts";
@@ -53,7 +53,7 @@ function invoiceFacts({ title, number, date, total }: Invoice, currency: string,
 }
 
 function unlinkInvoiceFromThisJob(invoice: Invoice): void {
-  if (!confirm("اتصال این فاکتور به کار قطع شود؟")) return;
+  if (!confirm(unlinkQuestion("اتصال این فاکتور به کار قطع شود؟", invoice))) return;
   Accounting.unlinkInvoiceFromJob(invoice.id);
   redraw.profile();
 }

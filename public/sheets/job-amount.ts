@@ -1,5 +1,6 @@
 import { html } from "lit-html";
 import { faDigits } from "../common/money.ts";
+import type { Invoice } from "../common/records.ts";
 import type { JobAmountProposal, LinkChoice } from "../core/ledger/accounting.ts";
 import { cancelButton, formSheet, saveButton } from "../ui/drawn-sheet.ts";
 import { radioField } from "../ui/fields.ts";
@@ -8,6 +9,8 @@ import { radioField } from "../ui/fields.ts";
 
 export interface JobAmountQuestion {
   title: string;
+  /** The answer that is ticked when it opens. */
+  proposed?: LinkChoice;
   about: unknown;
   /** What each answer is called and what it does. */
   options: Record<LinkChoice, [heading: string, text: unknown]>;
@@ -15,11 +18,12 @@ export interface JobAmountQuestion {
 
 /** The question as most screens put it. */
 export function jobAmountQuestion(proposal: JobAmountProposal) {
-  const { current, invTotal, prevInvTotal, amountIfAdd, amountIfReplace } = proposal;
+  const { current, invTotal, prevInvTotal, amountIfAdd, amountIfReplace, proposed } = proposal;
   const before = faDigits(Math.max(0, current - prevInvTotal));
   const [job, invoice] = [faDigits(current), faDigits(invTotal)];
   return {
     title: "نحوه اعمال مبلغ فاکتور روی کار",
+    proposed,
     about: html`مبلغ فعلی کار: <b>${job} تومان</b><br>مبلغ این فاکتور: <b>${invoice} تومان</b>`,
     options: {
       add: [
@@ -32,15 +36,21 @@ export function jobAmountQuestion(proposal: JobAmountProposal) {
   } satisfies JobAmountQuestion;
 }
 
+/** Before a link is cut: what an invoice has put into its job's amount stays there. */
+export const unlinkQuestion = (question: string, invoice: Invoice): string =>
+  invoice.jobAmountApplied
+    ? `${question}\n\nمبلغ فاکتور در مبلغ کار میماند و مشتری خود فاکتور را هم جداگانه بدهکار میشود.`
+    : question;
+
 /**
  * Asks it above what is open. Whoever leaves it without an answer means "keep"; `left` tells this from a chosen
  * "keep".
  */
 export function askJobAmount(
-  { title, about, options }: JobAmountQuestion,
+  { title, about, options, proposed = "add" }: JobAmountQuestion,
   answered: (choice: LinkChoice, left: boolean) => void,
 ): void {
-  const answer = { choice: "add" as LinkChoice, confirmed: false };
+  const answer = { choice: proposed, confirmed: false };
   const confirm = () => {
     answer.confirmed = true;
     sheet.close();

@@ -77,9 +77,13 @@ test("a choice sets the job's amount from the share that the invoice had before"
   Accounting.linkInvoiceByChoice("i", "k", "replace");
   assert.deepEqual(
     stored<Job[]>("jobs").map((record) => record.amount),
-    [850, 350],
+    [500, 350],
   );
-  assert.equal(Accounting.quickCustomerNet(reza), 850 + 350);
+  assert.equal(
+    Accounting.quickCustomerNet(reza),
+    500 + 350,
+    "the first job is without what the invoice had added",
+  );
 });
 
 test("a payment on a job pays its invoices first, oldest first; separate ones and other people's never", () => {
@@ -148,7 +152,7 @@ test("credit pays the oldest debts first, and turns into a tip and back", () => 
     rows("payment").map((row) => [row.id, row.amount, row.note]),
     [["b", 500, "تبدیل 500 به انعام"]],
   );
-  Accounting.convertBonusToCredit(Accounting.bonusesForCustomer(reza)[0]!.id);
+  for (const { id } of Accounting.bonusesForCustomer(reza)) Accounting.convertBonusToCredit(id);
   assert.equal(Accounting.quickCustomerNet(reza), -2000);
 
   anyStore.setSync("jobs", [job("late", 700, { scheduledAt: "2025-06-01" }), job("early", 1900)]);
@@ -455,4 +459,88 @@ test("worker rows stay out of every customer's account", () => {
   assert.deepEqual(Accounting.activeLedger(""), []);
   Accounting.voidWorkerLedgerByPaymentId("p");
   assert.deepEqual(rows(), []);
+});
+
+test("what was done wrong and is put right leaves no trace in the account", async (t) => {
+  const sara = { id: "c2", name: "سارا" } as Customer;
+  const change = (id: string, fields: Partial<Job>) =>
+    changeJob(id, (one) => void Object.assign(one, fields));
+  const restored = (entry: { id: string } | null) => assert.ok(AppTrash.restore(entry!.id));
+  const detours: Record<string, () => void> = {
+    "a lower amount": () => {
+      change("j", { amount: 200 });
+      change("j", { amount: 1000 });
+    },
+    "a cancelled job": () => {
+      change("j", { status: "cancelled" });
+      change("j", { status: "done" });
+    },
+    "another customer": () => {
+      change("j", { customerId: "c2", guestName: "سارا" });
+      change("j", { customerId: "c1", guestName: "رضا" });
+    },
+    "a deleted job": () => restored(AppTrash.softDeleteJob(AppDB.findById("jobs", "j"))),
+    "a deleted invoice": () => restored(AppTrash.softDeleteInvoice(AppDB.findById("savedInvoices", "i"))),
+    "a deleted receipt": () => restored(AppTrash.softDeletePayment(AppDB.findById("payments", "p"))),
+  };
+  const shown = () => ({
+    nets: [reza, sara].map((one) => Accounting.repairCustomer(one).net),
+    lines: lines(),
+    receipts: Object.fromEntries(AppDB.list("payments").map(({ id, amount }) => [id, amount])),
+    parties: Object.fromEntries(
+      AppDB.list("savedInvoices").map(({ id, customerName, alias }) => [id, [customerName, alias]]),
+    ),
+  });
+  for (const [name, detour] of Object.entries(detours)) {
+    await t.test(name, () => {
+      open({
+        customers: [reza, sara],
+        jobs: [job("j", 1000), job("later", 500, { scheduledAt: "2025-05-01" })],
+        savedInvoices: [
+          invoice("i", 600),
+          invoice("of job", 400, { jobId: "j", linkedJobId: "j", customerName: "شرکت", alias: "شرکت" }),
+        ],
+        payments: [],
+      });
+      const pay = (id: string, amount: number, type: "job" | "invoice", refId: string) => {
+        const allocations = [{ type, refId, amount }];
+        AppDB.setSync("payments", [
+          ...AppDB.list("payments"),
+          { id, customerId: "c1", amount, date: "2025-03-01", allocations, ledgerId: `led_${id}` },
+        ]);
+        Accounting.recordPayment("c1", { id: `led_${id}`, paymentId: id, amount, allocations });
+      };
+      pay("p", 700, "job", "j");
+      pay("q", 600, "invoice", "i");
+      Accounting.recordDiscount("c1", 300, "job", "j", "2025-03-02");
+      const before = shown();
+      detour();
+      assert.deepEqual(shown(), before);
+    });
+  }
+});
+
+test("a tip made out of credit goes with the receipt that it came from", () => {
+  open({ payments: [] });
+  for (const [id, amount] of [
+    ["p", 100],
+    ["q", 200],
+  ] as const) {
+    AppDB.setSync("payments", [
+      ...AppDB.list("payments"),
+      { id, customerId: "c1", amount, date: "", ledgerId: `led_${id}` },
+    ]);
+    Accounting.recordPayment("c1", { id: `led_${id}`, paymentId: id, amount });
+  }
+  assert.equal(Accounting.convertCreditToTip("c1"), 300);
+  AppTrash.softDeletePayment(AppDB.findById("payments", "q"));
+  assert.equal(Accounting.calcCustomerFinance(reza).bonusTotal, 100);
+});
+
+test("an invoice that loses its customer starts unpaid, and his money stays with him", () => {
+  open({ savedInvoices: [invoice("i", 600)] });
+  Accounting.recordPayment("c1", { amount: 600, invoiceId: "i" });
+  Accounting.saveInvoice({ ...AppDB.findById("savedInvoices", "i")!, customerId: "", customerIds: [] });
+  const { paidAmount, status } = stored<Invoice[]>("savedInvoices")[0]!;
+  assert.deepEqual([Accounting.quickCustomerNet(reza), paidAmount, status], [-600, 0, "unpaid"]);
 });

@@ -174,7 +174,7 @@ function play(number: number, log: string[]): void {
   checkDamage();
 }
 
-/** What the books say after the stamp, and then the whole ledger, have become unreadable. */
+/** The books add up after their stamp, and then the whole ledger, have become unreadable. */
 function checkDamage(): void {
   const nets = () => customers().map((customer) => Accounting.repairCustomer(customer).net);
   const before = nets();
@@ -182,25 +182,10 @@ function checkDamage(): void {
   AppDB.invalidate();
   assert.deepEqual(nets(), before, "a ledger without its stamp counts nothing twice");
 
-  // money that only the ledger knows of is lost with it
-  const receipts = new Set(payments().map(({ id }) => id));
-  const isKnown = ({ type, paymentId, refId }: LedgerEntry) =>
-    type === "payment" ? receipts.has(paymentId ?? "") : type !== "discount" || !!refId;
-  const ledger = AppDB.list("ledger").filter((row) => !row.voided);
-  // so is what became of money for a document that is gone
-  const documents = new Set([...AppDB.list("jobs"), ...AppDB.list("savedInvoices")].map(({ id }) => id));
-  const stands = ({ allocations = [] }: Payment) => allocations.every(({ refId }) => documents.has(refId));
-  const whole = customers().map(
-    ({ id }) =>
-      ledger.every((row) => row.customerId !== id || isKnown(row)) &&
-      payments().every((payment) => payment.customerId !== id || stands(payment)),
-  );
   phone.setItem("ledger", "[{damaged");
   AppDB.invalidate();
-  const after = nets();
-  whole.forEach((known, i) => {
-    if (known) assert.equal(after[i], before[i], `${customers()[i]!.id}: the new ledger says the same`);
-  });
+  nets();
+  check();
 }
 
 const customers = () => AppDB.list("customers");

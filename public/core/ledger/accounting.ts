@@ -50,7 +50,6 @@ import {
   recordChargeForJob,
   saveInvoice,
   setJobAmount,
-  settleAccounts,
   sumLinkedInvoiceTotals,
   unlinkInvoiceFromJob,
 } from "./links.ts";
@@ -77,7 +76,8 @@ import {
   voidPaymentEntry,
 } from "./payments.ts";
 import { removeDocument, voidChargesForRef, voidPaymentsAndDiscountsForRef } from "./removal.ts";
-import { cleanupOrphanLedger } from "./shares.ts";
+import { settleAccounts } from "./settle.ts";
+import { cleanupOrphanLedger, releaseGoneDocuments } from "./shares.ts";
 import { expandAllocationsForJobs, shareForJob, sharesOnJob } from "./spread.ts";
 import { formatMoney } from "./values.ts";
 import { recordWorkerLedger, voidWorkerLedgerByPaymentId } from "./workers.ts";
@@ -126,6 +126,7 @@ export const Accounting = {
   syncJobPaidFlags,
   syncAllPaidFlags,
   cleanupOrphanLedger,
+  releaseGoneDocuments,
   hardRebuildCustomerFinance,
   rebuildCustomerFinance,
   autoFixLedgerIfNeeded,

@@ -5,6 +5,7 @@ import { bookPayment } from "./booking.ts";
 import {
   type CustomerRef,
   type DocumentType,
+  documentOwner,
   documentsComplete,
   findDocument,
   findInvoicesForJob,
@@ -25,11 +26,19 @@ import {
   chargesOf,
   followUp,
   isStanding,
+  MOVED_AWAY,
   NOTHING_OWED,
   reviveRow,
   voidRow,
 } from "./entries.ts";
-import { documentsNamed, type PaymentLike, paidByDocument, syncAllPaidFlags } from "./paid.ts";
+import {
+  documentsNamed,
+  jobEffectivePaid,
+  type PaymentLike,
+  paidByDocument,
+  paidOnRef,
+  syncAllPaidFlags,
+} from "./paid.ts";
 import { releaseDocumentsOfOthers } from "./shares.ts";
 import { derived, records, touchGroups } from "./store.ts";
 import { CUSTOMER_DELETED, dayOf, refKey, sum, todayISO } from "./values.ts";
@@ -68,7 +77,7 @@ export function syncChargesFromDocuments(customer: CustomerRef): boolean {
           voidRow(row);
       }
     }
-    holdDiscounts(customerId);
+    fitDiscounts(customerId);
     adopt(customerId, invoices);
     claimPayments(customerId, live);
     releaseDocumentsOfOthers(customerId);
@@ -76,23 +85,57 @@ export function syncChargesFromDocuments(customer: CustomerRef): boolean {
   }, false);
 }
 
-/** What was forgiven on a document that charges nothing now is no credit: the discount waits until it charges again. */
-function holdDiscounts(customerId: string): void {
+/** After money or a discount came, went or changed: what is forgiven fits it again, and the documents say so. */
+export const refit = (customerId: unknown): void =>
+  followUp(() => {
+    syncChargesFromDocuments({ id: idText(customerId) });
+    syncAllPaidFlags(customerId);
+  });
+
+/**
+ * What is forgiven on a document counts for what is left of it after the money, and no more; the rest of the discount
+ * waits until the document needs it again. A job and the invoices under it are one debt.
+ */
+export function fitDiscounts(customerId: string): void {
+  const left = new Map<string, number>();
   for (const row of allRowsOf(customerId)) {
-    if (row.type !== "discount" || (row.voided && row.voidReason !== NOTHING_OWED)) continue;
+    if (row.type !== "discount" || (row.voided && !FITS_AGAIN.includes(row.voidReason ?? ""))) continue;
     const document = row.refId ? findDocument(row.refType, row.refId) : null;
-    if (!document) continue;
-    const owed =
-      row.refType === "job" ? jobEffectiveChargeAmount(document as Job) : owedOn(document as Invoice);
-    if (owed <= 0 && !row.voided) voidRow(row, NOTHING_OWED);
-    else if (owed > 0 && row.voided) reviveRow(row);
+    if (!document || documentOwner(row.refType, row.refId) !== customerId) continue;
+    const debt = debtOf(row.refType as DocumentType, document, customerId);
+    const open = left.get(debt.key) ?? Math.max(0, debt.charged - debt.paid);
+    const given = row.given ?? row.amount;
+    const amount = Math.min(given, open);
+    left.set(debt.key, open - amount);
+    if (amount <= TOLERANCE) {
+      if (!row.voided) voidRow(row, NOTHING_OWED);
+      continue;
+    }
+    if (row.voided) reviveRow(row);
+    if (row.amount === amount) continue;
+    row.amount = amount;
+    if (amount < given) row.given = given;
+    else delete row.given;
+    changed(row);
   }
 }
 
-const owedOn = (invoice: Invoice): number =>
-  invoiceCoveredByJob(invoice)
-    ? jobEffectiveChargeAmount(findJob(linkedJobId(invoice)))
-    : invoiceCharge(invoice);
+const FITS_AGAIN = [NOTHING_OWED, MOVED_AWAY];
+
+function debtOf(type: DocumentType, document: Job | Invoice, customerId: string) {
+  const invoice = type === "invoice" ? (document as Invoice) : null;
+  const job = invoice
+    ? invoiceCoveredByJob(invoice)
+      ? findJob(linkedJobId(invoice))
+      : null
+    : (document as Job);
+  if (job) {
+    const { paid } = jobEffectivePaid(customerId, job.id);
+    return { key: refKey("job", job.id), charged: jobEffectiveChargeAmount(job), paid };
+  }
+  const { paid } = paidOnRef(customerId, "invoice", document.id);
+  return { key: refKey("invoice", document.id), charged: invoiceCharge(invoice!), paid };
+}
 
 /** Invoices that name no customer get the one they were found to belong to. */
 function adopt(customerId: string, invoices: readonly Invoice[]): void {

@@ -2,20 +2,20 @@ import { idText, isRealCustomer } from "../../common/ids.ts";
 import { amountOf, TOLERANCE } from "../../common/money.ts";
 import { compare } from "../../common/order.ts";
 import type { LedgerEntry } from "../../common/records.ts";
+import { refit } from "./charges.ts";
 import type { CustomerRef, DocumentType } from "./documents.ts";
 import {
   activeLedger,
   addEntry,
   change,
   changed,
-  followUp,
   hasEntry,
   type NewEntry,
   voidEntry,
   voidRow,
 } from "./entries.ts";
 import { calcCustomerFinance, getChargeLines } from "./finance.ts";
-import { documentsNamed, syncAllPaidFlags } from "./paid.ts";
+import { documentsNamed } from "./paid.ts";
 import { records, tipOf, touch } from "./store.ts";
 import { sum, todayISO } from "./values.ts";
 
@@ -78,7 +78,7 @@ export function applyCustomerCredit(customerId: unknown): number {
         applied += take;
       }
     }
-    if (applied) followUp(() => void syncAllPaidFlags(id));
+    if (applied) refit(id);
     return applied;
   }, 0);
 }
@@ -123,7 +123,7 @@ export const convertBonusToCredit = (bonusId: string): LedgerEntry | null =>
   }, null);
 
 /**
- * Turns free credit, all of it without an amount, into one tip; answers how much there was to turn, or null when the
+ * Turns free credit, all of it without an amount, into tips; answers how much there was to turn, or null when the
  * store refused.
  */
 export function convertCreditToTip(customerId: unknown, amount?: unknown): number | null {
@@ -145,8 +145,12 @@ export function convertCreditToTip(customerId: unknown, amount?: unknown): numbe
     const converted = wanted - left;
     if (taken.size) {
       raiseTips(taken);
-      recordBonus(id, converted, todayISO(), "تبدیل بستانکاری به انعام");
-      followUp(() => void syncAllPaidFlags(id));
+      // a tip for each receipt: it goes with the one that it came from
+      for (const [row, take] of taken) {
+        const tip = recordBonus(id, take, todayISO(), "تبدیل بستانکاری به انعام", row.paymentId || row.id);
+        if (tip) tip.fromCredit = true;
+      }
+      refit(id);
     }
     return taken.size ? converted : 0;
   }, null);
@@ -188,7 +192,7 @@ export const recordDiscount = (
 ): LedgerEntry | null =>
   change<LedgerEntry | null>(() => {
     const discount = forgive({ customerId, amount, refType, refId, date, note });
-    followUp(() => void syncAllPaidFlags(customerId));
+    refit(customerId);
     return discount;
   }, null);
 
@@ -207,7 +211,7 @@ export const discountBalance = (customer: CustomerRef, date: string): number | n
     }
     // a debt that no document stands behind
     if (left > 0.5) forgive({ ...common, amount: Math.round(left) }, "bal");
-    followUp(() => void syncAllPaidFlags(customerId));
+    refit(customerId);
     return Math.max(0, net);
   }, null);
 
@@ -235,6 +239,6 @@ const endDiscount = (
     if (!discount) return null;
     Object.assign(discount, marks, { note: noted(discount.note ?? "") });
     voidRow(discount);
-    if (discount.customerId) followUp(() => void syncAllPaidFlags(discount.customerId));
+    if (discount.customerId) refit(discount.customerId);
     return discount;
   }, null);

@@ -122,7 +122,9 @@ export function voidRow(row: LedgerEntry, reason?: string): void {
 
 /** The reason of a discount on a document that charges nothing now. */
 export const NOTHING_OWED = "nothing_owed";
-const WAITS = [NOTHING_OWED, CUSTOMER_DELETED];
+/** The reason of a discount whose document belongs to somebody else now. */
+export const MOVED_AWAY = "moved_away";
+const WAITS = [NOTHING_OWED, MOVED_AWAY, CUSTOMER_DELETED];
 
 /** The row counts, or will again: with its document, or with its customer out of the trash. */
 export const isStanding = (row: LedgerEntry): boolean => !row.voided || WAITS.includes(row.voidReason ?? "");

@@ -1,8 +1,6 @@
 import { idText, isRealCustomer, sameId } from "../../common/ids.ts";
 import { amountOf, TOLERANCE } from "../../common/money.ts";
 import type { Invoice, InvoiceLink, Job } from "../../common/records.ts";
-import { syncChargesFromDocuments } from "./charges.ts";
-import { applyCustomerCredit } from "./credit.ts";
 import {
   type DocumentType,
   documentOwner,
@@ -13,35 +11,14 @@ import {
   invoiceOwner,
   linkedJobId,
 } from "./documents.ts";
-import { change, chargesOf, followUp, isStanding } from "./entries.ts";
-import { syncAllPaidFlags } from "./paid.ts";
+import { change, chargesOf, isStanding } from "./entries.ts";
+import { settle } from "./settle.ts";
 import { records, touch, touchGroups } from "./store.ts";
-import { releaseSurplus } from "./surplus.ts";
 import { formatMoney, sum } from "./values.ts";
 
 /** The link between an invoice and its job, and how the invoice's total enters the job's amount. */
 
 export type LinkChoice = "add" | "replace" | "keep";
-
-/** Brings the accounts of these customers up to date after their documents changed. */
-export const settleAccounts = (...customerIds: unknown[]): boolean =>
-  change(() => {
-    settle(...customerIds);
-    return true;
-  }, false);
-
-function settle(...customerIds: unknown[]): void {
-  for (const id of new Set(customerIds.map(idText).filter(Boolean))) {
-    followUp(() => {
-      syncChargesFromDocuments({ id });
-      // what was paid on nobody's document stays on it, for the customer it may get
-      if (isRealCustomer(id)) releaseSurplus(id);
-      // the flags first: credit goes to what they leave open
-      syncAllPaidFlags(id);
-      applyCustomerCredit(id);
-    });
-  }
-}
 
 /** Everybody whom a document bears on: its owner now, and whoever is still charged for it. */
 const partiesOf = (type: DocumentType, id: string): string[] => [
@@ -75,9 +52,30 @@ export const recordChargeForJob = (job: Job, former?: unknown): boolean =>
     return true;
   }, false);
 
-/** An invoice that bills a job goes with it to another customer: left behind, the same work would be owed twice. */
+const PARTY = [
+  "customerId",
+  "customerIds",
+  "customerName",
+  "realCustomerName",
+  "alias",
+  "customerPhone",
+  "customerAddress",
+] as const satisfies (keyof Invoice)[];
+
+/**
+ * An invoice that bills a job goes with it to another customer: left behind, the same work would be owed twice. Back
+ * with the former one, it names him as it did.
+ */
 function handOver(invoice: Invoice, customerId: string): void {
-  const customer = records("customers").find((one) => sameId(one?.id, customerId));
+  touchGroups("savedInvoices");
+  const { formerParty } = invoice;
+  if (formerParty?.customerId === customerId) {
+    Object.assign(invoice, formerParty);
+    delete invoice.formerParty;
+    return;
+  }
+  invoice.formerParty ??= Object.fromEntries(PARTY.map((field) => [field, invoice[field]]));
+  const customer = records("customers").find((one) => one.id === customerId);
   const name = customer?.name ?? "";
   Object.assign(invoice, {
     customerId,
@@ -88,7 +86,6 @@ function handOver(invoice: Invoice, customerId: string): void {
   invoice.alias = "";
   if (invoice.customerPhone) invoice.customerPhone = customer?.phone ?? "";
   if (invoice.customerAddress) invoice.customerAddress = customer?.address ?? "";
-  touchGroups("savedInvoices");
 }
 
 /**
@@ -106,14 +103,21 @@ export function saveInvoice(invoice: Invoice, choice?: LinkChoice): Invoice | nu
     const former = [before && invoiceOwner(before), findJob(linkedJobId(before))?.customerId];
     const total = invoice.total ?? 0;
 
+    leaveJob(before, jobId);
     const saved: Invoice = { ...invoice, jobId, linkedJobId: jobId };
+    if (before && before.customerId !== saved.customerId) delete saved.formerParty;
     // without a job it is charged on its own, whatever its flags said while it had one
     if (!jobId) Object.assign(saved, flagsOf("keep", total));
     else if (choice) Object.assign(saved, flagsOf(choice, total));
-    else if (share !== null) saved._lastAppliedTotal = share;
+    // the job that holds it, or takes it over from another one, holds it at its new total
+    else if (isInJobAmount(saved)) saved._lastAppliedTotal = total;
+    if (before && isRealCustomer(former[0]) && !isRealCustomer(invoiceOwner(saved))) {
+      // what he paid stays with him
+      Object.assign(saved, { paidAmount: 0, settledDiscount: 0, status: "unpaid" });
+    }
     store(saved, before);
 
-    if (job && choice && choice !== "keep") {
+    if (job && isInJobAmount(saved) && (choice || share !== total)) {
       job.amount = choice === "replace" ? total : withShare(job, share, total);
       touch("jobs");
     }
@@ -158,11 +162,24 @@ function flagsOf(choice: LinkChoice, total: number): InvoiceLink {
   };
 }
 
+const isInJobAmount = (invoice: Invoice): boolean =>
+  !!linkedJobId(invoice) &&
+  (!!invoice.jobAmountApplied || ["add", "replace"].includes(invoice.jobAmountMode ?? ""));
+
 /** What the stored invoice has already put into this job's amount; null when nothing. */
 function shareInJob(invoice: Invoice | undefined, jobId: string | null): number | null {
-  if (!invoice || !jobId || linkedJobId(invoice) !== jobId) return null;
-  const applied = invoice.jobAmountApplied || ["add", "replace"].includes(invoice.jobAmountMode ?? "");
-  return applied ? (invoice._lastAppliedTotal ?? invoice.total ?? 0) : null;
+  if (!invoice || !jobId || linkedJobId(invoice) !== jobId || !isInJobAmount(invoice)) return null;
+  return invoice._lastAppliedTotal ?? invoice.total ?? 0;
+}
+
+/** An invoice that goes from one job to another takes along what it put into the first one's amount. */
+function leaveJob(invoice: Invoice | undefined, nextId?: string | null): number | null {
+  const job = findJob(linkedJobId(invoice));
+  const share = job && nextId && job.id !== nextId ? shareInJob(invoice, job.id) : null;
+  if (!job || share === null) return null;
+  job.amount = withShare(job, share, 0);
+  touch("jobs");
+  return share;
 }
 
 const withShare = (job: Job, former: number | null, total: number): number =>
@@ -174,6 +191,9 @@ export const linkInvoiceToJob = (invoiceId: unknown, jobId?: string | null): boo
   return change(() => {
     const invoice = findInvoice(invoiceId)!;
     const former = [invoiceOwner(invoice), findJob(linkedJobId(invoice))?.customerId];
+    const share = leaveJob(invoice, jobId);
+    const job = findJob(jobId);
+    if (job && share !== null) job.amount = withShare(job, null, share);
     invoice.jobId = invoice.linkedJobId = jobId || null;
     touchGroups("savedInvoices");
     settle(...former, invoiceOwner(invoice), findJob(jobId)?.customerId);
@@ -206,6 +226,8 @@ export interface JobAmountProposal {
   alreadyInJobAmount: boolean;
   amountIfAdd: number;
   amountIfReplace: number;
+  /** The answer that suggests itself. */
+  proposed: "add" | "replace";
 }
 
 /** What the choices would make of the job's amount; ask before the invoice is saved or linked. */
@@ -227,8 +249,14 @@ export function proposeJobAmountIncrease(jobId: unknown, pending?: PendingInvoic
     alreadyInJobAmount: share !== null,
     amountIfAdd: job ? withShare(job, share, invTotal) : invTotal,
     amountIfReplace: invTotal,
+    proposed:
+      pending?.jobAmountMode === "replace" || (share === null && billsJob(pending, job)) ? "replace" : "add",
   };
 }
+
+/** The invoice was written for the job's own amount: added to it, the same work would be owed twice. */
+const billsJob = (invoice?: PendingInvoice | null, job?: Job | null): boolean =>
+  !!job?.amount && !!invoice?.items?.some((line) => line.price === job.amount && line.name === job.title);
 
 export function applyJobAmountFromInvoice(
   jobId: unknown,

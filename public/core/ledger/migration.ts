@@ -1,5 +1,12 @@
 import { idText, newId } from "../../common/ids.ts";
-import type { CustomerBonus, Invoice, Job, LedgerEntry, Payment } from "../../common/records.ts";
+import type {
+  CustomerBonus,
+  Invoice,
+  Job,
+  LedgerEntry,
+  Payment,
+  PaymentAllocation,
+} from "../../common/records.ts";
 import { AppDB } from "../db.ts";
 import {
   type DocumentType,
@@ -184,6 +191,16 @@ function isForgivenOnJob(record: Job | Invoice): boolean {
 const isLiveTip = (bonus: CustomerBonus | null): bonus is CustomerBonus =>
   !!bonus?.customerId && !bonus.converted && (bonus.amount ?? 0) > 0;
 
+/** The shares of a payment, as far as its money goes: a part of it may have become a tip since. */
+function within(shares: readonly PaymentAllocation[] = [], amount: number): PaymentAllocation[] {
+  let left = amount;
+  return shares.flatMap((share) => {
+    const part = Math.min(share.amount, left);
+    left -= part;
+    return part === share.amount ? [share] : part > 0 ? [{ ...share, amount: part }] : [];
+  });
+}
+
 const paymentRow = (payment: Payment, amount: number, now: string): LedgerEntry => ({
   id: `led_${payment.id || newId("pay")}`,
   customerId: payment.customerId,
@@ -194,7 +211,7 @@ const paymentRow = (payment: Payment, amount: number, now: string): LedgerEntry 
   method: payment.method || "",
   refType: payment.invoiceId ? "invoice" : null,
   refId: payment.invoiceId || null,
-  allocations: payment.allocations ?? [],
+  allocations: within(payment.allocations, amount),
   proofImage: payment.proofImage ?? null,
   createdAt: payment.createdAt || now,
   paymentId: payment.id,

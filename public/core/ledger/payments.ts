@@ -2,12 +2,12 @@ import { idText, isRealCustomer, newId } from "../../common/ids.ts";
 import { amountOf } from "../../common/money.ts";
 import type { LedgerEntry, Payment } from "../../common/records.ts";
 import { bookedPayment, bookPayment, type PaymentOptions } from "./booking.ts";
-import { syncChargesFromDocuments } from "./charges.ts";
+import { refit } from "./charges.ts";
 import { recordBonus } from "./credit.ts";
 import { documentOwner } from "./documents.ts";
 import { accountOf, change, changed, followUp, isStanding, reviveRow, voidRow } from "./entries.ts";
 import { hardRebuildCustomerFinance } from "./finance.ts";
-import { syncAllPaidFlags } from "./paid.ts";
+import { settle } from "./settle.ts";
 import { expandAllocationsForJobs, referencesOf, shareForJob, sharesOnJob, UNBOUND } from "./spread.ts";
 import { records, touchGroups } from "./store.ts";
 import { refKey, sum, todayISO } from "./values.ts";
@@ -21,10 +21,7 @@ export function recordPayment(customerId: unknown, options: PaymentOptions): Led
     const payer = payerOf(customerId, options);
     const payment = bookPayment(payer, options);
     if (!payment) return bookedPayment(payer, options.id) ?? null;
-    followUp(() => {
-      syncChargesFromDocuments({ id: payer });
-      syncAllPaidFlags(payer);
-    });
+    refit(payer);
     if (amountOf(options.tipAmount) > 0) {
       recordBonus(payer, options.tipAmount, payment.date, options.tipNote || "انعام از واریزی", payment.id);
     }
@@ -76,7 +73,7 @@ export const voidPaymentEntry = (ledgerId?: unknown, paymentId?: unknown): boole
         )) ||
       null;
     voidAllForPaymentId(found?.paymentId || payment, row || found?.id);
-    if (found?.customerId) followUp(() => void syncAllPaidFlags(found.customerId));
+    if (found?.customerId) refit(found.customerId);
     return true;
   }, false);
 
@@ -93,7 +90,7 @@ export const editPaymentEntry = (ledgerId: unknown, patch: Partial<LedgerEntry>)
     }
     if (patch.customerId !== undefined || patch.id !== undefined) touchGroups("ledger");
     const customerId = rows[0]?.customerId;
-    if (customerId) followUp(() => void syncAllPaidFlags(customerId));
+    if (customerId) settle(customerId);
     return true;
   }, false);
 
@@ -139,7 +136,7 @@ export const changePaymentOnJob = (
       });
       changed(row);
     }
-    followUp(() => void syncAllPaidFlags(row.customerId));
+    settle(row.customerId);
     return row;
   }, null);
 
@@ -166,7 +163,12 @@ export function restorePaymentToLedger(payment?: Payment | null): boolean {
 function reviveLatest(rows: readonly LedgerEntry[], paid: boolean): void {
   const latest = new Map<string, LedgerEntry>();
   for (const row of rows) {
-    const part = row.type === "discount" ? refKey(row.refType, row.refId) : (row.fromBonusId ?? "");
+    const part =
+      row.type === "discount"
+        ? refKey(row.refType, row.refId)
+        : row.fromCredit
+          ? row.id
+          : (row.fromBonusId ?? "");
     const key = `${row.type} ${part}`;
     if (latest.get(key)?.voided !== false) latest.set(key, row);
   }

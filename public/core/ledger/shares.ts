@@ -2,7 +2,7 @@ import { idText, sameId } from "../../common/ids.ts";
 import { TOLERANCE } from "../../common/money.ts";
 import type { LedgerEntry, Payment, PaymentAllocation } from "../../common/records.ts";
 import { type DocumentType, documentOwner, documentsComplete, findDocument } from "./documents.ts";
-import { activeLedger, change, changed, isStanding, standingLedger, voidRow } from "./entries.ts";
+import { activeLedger, change, changed, isStanding, MOVED_AWAY, standingLedger, voidRow } from "./entries.ts";
 import { documentsNamed, type PaymentLike } from "./paid.ts";
 import { UNBOUND } from "./spread.ts";
 import { records, replaceRecords, touch } from "./store.ts";
@@ -44,19 +44,70 @@ export function releaseDocumentsOfOthers(customerId: string): void {
     (type === "invoice" || type === "job") &&
     !!findDocument(type, id) &&
     documentOwner(type, id) !== customerId;
-  const rows = standingLedger(customerId);
-  for (const row of rows) if (row.type === "discount" && isOthers(row.refType, row.refId)) voidRow(row);
-  cutPayments(rows, isOthers, true);
+  free(customerId, isOthers);
+}
+
+/** A restored receipt may have paid what was deleted since: its money is credit until that comes back too. */
+export const releaseGoneDocuments = (customerId: string): boolean =>
+  change(() => {
+    if (documentsComplete()) {
+      free(
+        customerId,
+        (type, id) => (type === "invoice" || type === "job") && !!id && !findDocument(type, id),
+      );
+    }
+    return true;
+  }, false);
+
+function free(customerId: string, isAway: Gone): void {
+  const cut = new Map<LedgerEntry, number>();
+  for (const row of standingLedger(customerId)) {
+    if (row.voided || !concerns(row, isAway)) continue;
+    if (row.type === "discount") voidRow(row, MOVED_AWAY);
+    if (row.type !== "payment") continue;
+    if (cutShares(row, (share) => isAway(share.type, share.refId))) cut.set(row, 0);
+  }
+  if (cut.size) mirrorInPayments(cut);
+}
+
+/** Frees up to this much of a payment's shares, and remembers where they were; answers how much it was. */
+export function cutShares(
+  row: LedgerEntry,
+  isCut: (share: PaymentAllocation) => boolean,
+  most = Number.POSITIVE_INFINITY,
+): number {
+  let cut = 0;
+  const freed: PaymentAllocation[] = [];
+  const allocations = sharesIn(row).flatMap((share) => {
+    const part = isCut(share) ? Math.min(most - cut, share.amount) : 0;
+    if (part <= TOLERANCE) return [share];
+    cut += part;
+    freed.push({ ...share, amount: part });
+    const amount = share.amount - part;
+    return amount > TOLERANCE ? [{ ...share, amount }] : [];
+  });
+  if (!cut) return 0;
+  Object.assign(row, { allocations }, allocations.length ? {} : UNBOUND);
+  row.freed = [...(row.freed ?? []), ...freed];
+  changed(row);
+  return cut;
+}
+
+/** The shares of a payment; one without any belongs whole to the document it names. */
+export function sharesIn(row: LedgerEntry): PaymentAllocation[] {
+  if (row.allocations?.length) return row.allocations;
+  const refId = row.refId ?? row.invoiceId ?? row.jobId;
+  const type = row.refType === "job" || !(row.refId ?? row.invoiceId) ? "job" : "invoice";
+  return refId ? [{ type, refId, amount: row.amount }] : [];
 }
 
 /** Cuts the shares of gone documents out of these payment rows, and out of the records behind them. */
-export function cutPayments(rows: readonly LedgerEntry[], gone: Gone, keepMoney = false): void {
+export function cutPayments(rows: readonly LedgerEntry[], gone: Gone): void {
   const cut = new Map<LedgerEntry, number>();
   for (const row of rows) {
     if (row.type !== "payment" || !isStanding(row) || !concerns(row, gone)) continue;
     const amount = row.amount;
     const rest = without(row, amount, gone);
-    if (keepMoney) rest.amount = amount;
     cut.set(row, amount - rest.amount);
     if (rest.amount <= TOLERANCE) {
       voidRow(row);
@@ -68,8 +119,8 @@ export function cutPayments(rows: readonly LedgerEntry[], gone: Gone, keepMoney 
   if (cut.size) mirrorInPayments(cut);
 }
 
-/** Takes the same sums off the `payments` records of these rows; a record with nothing left is dropped. */
-function mirrorInPayments(cut: ReadonlyMap<LedgerEntry, number>): void {
+/** The receipts name what their rows pay. Takes the same sums off the `payments` records of these rows; a record with nothing left is dropped. */
+export function mirrorInPayments(cut: ReadonlyMap<LedgerEntry, number>): void {
   const rowOf = new Map<string, LedgerEntry>();
   for (const row of cut.keys()) for (const id of [row.id, row.paymentId]) if (id) rowOf.set(idText(id), row);
   const findRow = (payment: Payment) =>
@@ -133,12 +184,9 @@ function without(payment: PaymentLike, amount: number, gone: Gone) {
   const shares = payment.allocations ?? [];
   const kept = shares.filter((share) => !gone(share.type, share.refId));
   const named = namedBy(payment, kept, gone);
-  // a payment without shares belongs whole to what it names
-  const removed = shares.length
-    ? sum(shares, (share) => share.amount) - sum(kept, (share) => share.amount)
-    : documentsNamed(named).size
-      ? 0
-      : amount;
+  // credit that the ledger itself placed there was not paid for it; a payment without shares belongs whole to what it names
+  const own = shares.filter((share) => !kept.includes(share) && !share.autoCredit);
+  const removed = shares.length ? sum(own, (share) => share.amount) : documentsNamed(named).size ? 0 : amount;
   const free = shares.length > 0 && !kept.length;
   return {
     amount: Math.max(0, amount - removed),
@@ -193,7 +241,9 @@ export function moveToJob(
       if (!onInvoice(share.type, share.refId)) return [share];
       const amount = share.amount;
       const part = take(amount);
-      const toJob = { type: "job" as const, refId: jobId, amount: part, settlement: "partial" as const };
+      const { autoCredit } = share;
+      const toJob: PaymentAllocation = { type: "job", refId: jobId, amount: part, settlement: "partial" };
+      if (autoCredit) toJob.autoCredit = true;
       return [...(part ? [toJob] : []), ...(part < amount ? [{ ...share, amount: amount - part }] : [])];
     });
     changed(row);

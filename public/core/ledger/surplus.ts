@@ -1,16 +1,21 @@
 import { TOLERANCE } from "../../common/money.ts";
 import type { LedgerEntry, PaymentAllocation } from "../../common/records.ts";
 import {
+  documentOwner,
+  findInvoice,
+  findJob,
   invoiceCharge,
   invoiceCoveredByJob,
   invoicesForCustomer,
   invoicesUnderJob,
   jobEffectiveChargeAmount,
   jobsForCustomer,
+  linkedJobId,
 } from "./documents.ts";
 import { activeLedger, changed, type Paid } from "./entries.ts";
 import { jobEffectivePaid, paidOnRef } from "./paid.ts";
-import { UNBOUND } from "./spread.ts";
+import { cutShares, mirrorInPayments, sharesIn } from "./shares.ts";
+import { referencesOf } from "./spread.ts";
 import { refKey, sum } from "./values.ts";
 
 /**
@@ -40,29 +45,83 @@ export function releaseSurplus(customerId: string): void {
 function release(customerId: string, documents: string[], charged: number, { paid, discount }: Paid): void {
   let surplus = Math.min(paid, paid + discount - charged);
   if (surplus <= TOLERANCE) return;
-  const newestFirst = activeLedger(customerId)
-    .filter((row) => row.type === "payment")
-    .reverse();
   for (const document of documents) {
-    for (const row of newestFirst) {
-      const before = sharesIn(row);
-      const allocations = before.flatMap((share) => {
-        const cut = refKey(share.type, share.refId) === document ? Math.min(surplus, share.amount) : 0;
-        surplus -= cut;
-        const amount = share.amount - cut;
-        return cut ? (amount > TOLERANCE ? [{ ...share, amount }] : []) : [share];
-      });
-      if (sum(allocations, (share) => share.amount) === sum(before, (share) => share.amount)) continue;
-      Object.assign(row, { allocations }, allocations.length ? {} : UNBOUND);
-      changed(row);
+    for (const row of newestPayments(customerId)) {
+      surplus -= cutShares(row, (share) => refKey(share.type, share.refId) === document, surplus);
     }
   }
 }
 
-/** The shares of a payment; one without any belongs whole to the document it names. */
-function sharesIn(row: LedgerEntry): PaymentAllocation[] {
-  if (row.allocations?.length) return row.allocations;
-  const refId = row.refId ?? row.invoiceId ?? row.jobId;
-  const type = row.refType === "job" || !(row.refId ?? row.invoiceId) ? "job" : "invoice";
-  return refId ? [{ type, refId, amount: row.amount }] : [];
+const newestPayments = (customerId: string): LedgerEntry[] =>
+  activeLedger(customerId)
+    .filter((row) => row.type === "payment")
+    .reverse();
+
+/**
+ * Money that a document once had goes back to it as soon as it charges its customer again, also out of the credit that
+ * went to other documents meanwhile: an amount or a status put right leaves no trace.
+ */
+export function returnFreed(customerId: string): void {
+  for (const row of newestPayments(customerId).reverse()) {
+    for (const share of row.freed ?? []) {
+      const need = Math.min(share.amount, remainOf(customerId, share));
+      if (need <= TOLERANCE) continue;
+      const isOther = (one: PaymentAllocation) =>
+        !!one.autoCredit && refKey(one.type, one.refId) !== refKey(share.type, share.refId);
+      const bound = sum(sharesIn(row), (one) => one.amount);
+      const free = Math.max(0, row.amount - bound);
+      const taken = Math.min(need, free + takeBack(row, isOther, need - free));
+      if (taken <= TOLERANCE) continue;
+      const rest = (row.freed ?? []).flatMap((one) =>
+        one !== share
+          ? [one]
+          : one.amount - taken > TOLERANCE
+            ? [{ ...one, amount: one.amount - taken }]
+            : [],
+      );
+      const allocations = joined(row.allocations ?? [], { ...share, amount: taken });
+      Object.assign(row, { allocations }, referencesOf(allocations, {}));
+      if (rest.length) row.freed = rest;
+      else delete row.freed;
+      changed(row);
+      // a receipt whose document had gone to somebody else does not name it any more
+      mirrorInPayments(new Map([[row, 0]]));
+    }
+  }
+}
+
+/** What its document still needs in money, before anything is forgiven; nothing while it is somebody else's, or gone. */
+function remainOf(customerId: string, { type, refId }: PaymentAllocation): number {
+  if (documentOwner(type, refId) !== customerId) return 0;
+  const job = findJob(type === "job" ? refId : linkedJobId(findInvoice(refId)));
+  const invoice = type === "invoice" ? findInvoice(refId) : undefined;
+  const left = (charged: number, { paid }: Paid) => Math.max(0, charged - paid);
+  if (job && (!invoice || invoiceCoveredByJob(invoice))) {
+    return left(jobEffectiveChargeAmount(job), jobEffectivePaid(customerId, job.id));
+  }
+  return invoice ? left(invoiceCharge(invoice), paidOnRef(customerId, "invoice", refId)) : 0;
+}
+
+/** Takes credit off the documents that the ledger itself gave it to. */
+function takeBack(row: LedgerEntry, isOther: (share: PaymentAllocation) => boolean, wanted: number): number {
+  let taken = 0;
+  row.allocations = (row.allocations ?? []).flatMap((share) => {
+    const part = isOther(share) ? Math.min(wanted - taken, share.amount) : 0;
+    if (part <= TOLERANCE) return [share];
+    taken += part;
+    const amount = share.amount - part;
+    return amount > TOLERANCE ? [{ ...share, amount, settlement: "partial" as const }] : [];
+  });
+  return taken;
+}
+
+/** With one more share; what the document has of this payment already becomes one with it. */
+function joined(shares: readonly PaymentAllocation[], added: PaymentAllocation): PaymentAllocation[] {
+  const isSame = (share: PaymentAllocation) =>
+    refKey(share.type, share.refId) === refKey(added.type, added.refId) &&
+    !share.autoCredit === !added.autoCredit;
+  const place = shares.findIndex(isSame);
+  return place < 0
+    ? [...shares, added]
+    : shares.map((share, i) => (i === place ? { ...share, amount: share.amount + added.amount } : share));
 }

@@ -9,6 +9,7 @@ import type {
   Worker,
 } from "../../common/records.ts";
 import { AppDB } from "../db.ts";
+import type { Changes } from "./changes.ts";
 
 export interface TrashPayload {
   worker?: Worker;
@@ -25,6 +26,8 @@ export interface TrashPayload {
   key?: "categories" | "userCategories";
   folders?: CatalogFolder[];
   items?: TrashedItem[];
+  /** What the deletion changed beside the record. */
+  changes?: Changes;
   [field: string]: unknown;
 }
 

@@ -4,6 +4,7 @@ import { spaceKey } from "../catalogue/spaces.ts";
 import { AppDB } from "../db.ts";
 import { Accounting } from "../ledger/accounting.ts";
 import type { RecordKey, StoredLists } from "../stored-keys.ts";
+import { type Changes, ownersIn, undoChanges } from "./changes.ts";
 import { get, isReadable, stored, type TrashEntry, type TrashPayload, WORKER_KEYS } from "./entries.ts";
 import { reviveRows } from "./ledger-rows.ts";
 
@@ -41,11 +42,13 @@ function putBack({ type, refId, payload }: TrashEntry): boolean {
     case "customer":
       return !!customer && putBackCustomer(refId, customer);
     case "invoice":
-      return !!invoice && putBackDocument(type, refId, append("savedInvoices", invoice, "inv"));
+      return (
+        !!invoice && putBackDocument(type, refId, append("savedInvoices", invoice, "inv"), payload.changes)
+      );
     case "job":
-      return !!job && putBackDocument(type, refId, append("jobs", job, "job"));
+      return !!job && putBackDocument(type, refId, append("jobs", job, "job"), payload.changes);
     case "payment":
-      return !!payment && putBackPayment(payment);
+      return !!payment && putBackPayment(payment, payload.changes);
     case "folder":
     case "item":
     case "wage_batch":
@@ -60,22 +63,42 @@ function putBackCustomer(oldId: string, customer: Customer): boolean {
   const wasTheirs = (row: LedgerEntry) => idText(row.customerId) === oldId;
   if (!back || !reviveRows("customer_deleted", wasTheirs, { customerId: idText(back.id) })) return false;
   // his documents may have changed meanwhile
-  const documents = [...Accounting.jobsForCustomer(back), ...Accounting.invoicesForCustomer(back)];
-  return !documents.length || Accounting.settleAccounts(back.id);
+  return settle([back.id]);
 }
 
-function putBackDocument(type: "invoice" | "job", oldId: string, back: Invoice | Job | null): boolean {
+function putBackDocument(
+  type: "invoice" | "job",
+  oldId: string,
+  back: Invoice | Job | null,
+  changes: Changes = {},
+): boolean {
+  if (!back || !undoChanges(back.id === oldId ? changes : renamed(changes, oldId, back.id))) return false;
   const ofDocument = (row: LedgerEntry) => idText(row.refId) === oldId;
-  if (!back || !reviveRows(`${type}_deleted`, ofDocument, { refId: idText(back.id) })) return false;
-  return type === "job"
-    ? Accounting.recordChargeForJob(back as Job)
-    : Accounting.recordChargeForInvoice(back as Invoice);
+  if (!reviveRows(`${type}_deleted`, ofDocument, { refId: back.id })) return false;
+  const charged =
+    type === "job"
+      ? Accounting.recordChargeForJob(back as Job)
+      : Accounting.recordChargeForInvoice(back as Invoice);
+  // an invoice that is back may be part of what its job charges
+  const host = type === "invoice" ? AppDB.findById("jobs", Accounting.linkedJobId(back as Invoice)) : null;
+  return charged && settle([host?.customerId ?? "", ...ownersIn(changes)]);
 }
 
-function putBackPayment(payment: Payment): boolean {
+/** Everything that names the record by its old id names it by the new one. */
+const renamed = (changes: Changes, from: string, to: string): Changes =>
+  JSON.parse(JSON.stringify(changes).replaceAll(JSON.stringify(from), JSON.stringify(to)));
+
+function putBackPayment(payment: Payment, changes?: Changes): boolean {
   const back = append("payments", payment, "p");
-  return !!back && Accounting.restorePaymentToLedger(back);
+  if (!back) return false;
+  // its rows are known as they were, unless its id is another's now
+  if (!changes || back !== payment) return Accounting.restorePaymentToLedger(back);
+  return undoChanges(changes) && settle([payment.customerId, ...ownersIn(changes)]);
 }
+
+const settle = (customerIds: string[]): boolean =>
+  customerIds.every((id) => !id || Accounting.releaseGoneDocuments(id)) &&
+  Accounting.settleAccounts(...customerIds);
 
 function putBackWorker(oldId: string, worker: Worker, payload: TrashPayload): boolean {
   const back = append("workers", worker, "w");

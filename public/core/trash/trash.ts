@@ -5,6 +5,7 @@ import type { CatalogFolder, Customer, Invoice, Job, Payment, Worker } from "../
 import { spaceKey } from "../catalogue/spaces.ts";
 import { AppDB } from "../db.ts";
 import { Accounting } from "../ledger/accounting.ts";
+import { type Changes, changesOf } from "./changes.ts";
 import {
   ALL_WORKER_KEYS,
   get,
@@ -49,7 +50,7 @@ function moveToTrash(
   refId: string,
   payload: TrashPayload,
   label: string,
-  remove?: () => void,
+  remove?: (() => void) | (() => Changes),
 ): TrashEntry | null {
   const now = Date.now();
   const entry: TrashEntry = {
@@ -64,7 +65,8 @@ function moveToTrash(
   };
   return AppDB.atomically(() => {
     // the removal comes first: it makes the room that the entry needs
-    remove?.();
+    const changes: unknown = remove?.();
+    if (changes) entry.payload.changes = changes as Changes;
     const entries = [entry, ...stored().filter(isLive)].slice(0, MAX_ENTRIES);
     if (AppDB.setSync("appTrash", entries)) return entry;
     console.error("trash save");
@@ -117,7 +119,7 @@ function trashDocument(
   label: string,
 ): TrashEntry | null {
   const id = idText(record.id);
-  return moveToTrash(type, id, payload, label, () => {
+  const remove = () => {
     try {
       Accounting.removeDocument(type, id, record.customerId);
     } catch (error) {
@@ -125,17 +127,22 @@ function trashDocument(
       voidLedgerForRef(type, id);
     }
     AppDB.drop(key, id);
-  });
+  };
+  return moveToTrash(type, id, payload, label, () => changesOf(remove, id));
 }
 
 function softDeletePayment(payment?: Payment | null): TrashEntry | null {
   const id = idText(payment?.id);
   if (!payment || !id) return null;
-  return moveToTrash("payment", id, { payment }, `واریزی ${payment.amount ?? ""}`, () => {
+  const remove = () => {
     AppDB.drop("payments", id);
     Accounting.voidAllForPaymentId(id, payment.ledgerId);
+    Accounting.settleAccounts(payment.customerId);
     Accounting.syncAllPaidFlags(payment.customerId);
-  });
+  };
+  return moveToTrash("payment", id, { payment }, `واریزی ${payment.amount ?? ""}`, () =>
+    changesOf(remove, id),
+  );
 }
 
 /** Files catalogue records that the caller takes out of its array itself. */

@@ -6,6 +6,7 @@ import { findInvoice, lineAmount, lineDiscount, linesOf } from "../../core/invoi
 import { Accounting } from "../../core/ledger/accounting.ts";
 import { invoicePaidDisc, methodLabel, paymentsOn } from "../../core/receipts.ts";
 import { AppTrash } from "../../core/trash/trash.ts";
+import { unlinkQuestion } from "../../sheets/job-amount.ts";
 import { editInvoice, viewInvoice } from "../../shell/links.ts";
 import { cancelButton, listSheet } from "../../ui/drawn-sheet.ts";
 import { invoiceStatusBadge } from "./badges.ts";
@@ -102,7 +103,8 @@ export function linkInvoiceJob(id: string): void {
   }
   const choices = jobs.map((job, i) => `${i + 1}) ${job.title || "کار"} — ${toman(job.amount ?? 0)}`);
   const question = ["شماره کار برای اتصال:", "۰) قطع اتصال", ...choices].join("\n");
-  const linked = Accounting.linkedJobId(findInvoice(id));
+  const invoice = findInvoice(id)!;
+  const linked = Accounting.linkedJobId(invoice);
   const answer = prompt(question, linked ? "0" : "1");
   if (answer === null) return;
   const chosen = Number.parseInt(latinDigits(answer), 10);
@@ -111,6 +113,8 @@ export function linkInvoiceJob(id: string): void {
     alert("شماره نامعتبر");
     return;
   }
+  const isKept = !job && linked && invoice.jobAmountApplied;
+  if (isKept && !confirm(unlinkQuestion("اتصال فاکتور به کار برداشته شود؟", invoice))) return;
   if (!Accounting.linkInvoiceToJob(id, job?.id ?? null)) return;
   refresh();
 }

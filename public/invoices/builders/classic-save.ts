@@ -35,8 +35,14 @@ export function doSave(): void {
   const record = currentRecord(open.form.editingId ?? newInvoiceId());
   if (!record) return;
   const question = jobQuestion(record);
-  if (question) askJobAmount(classicQuestion(question), (choice) => finish(record, choice));
-  else finish(record);
+  if (!question) {
+    finish(record);
+    return;
+  }
+  askJobAmount(classicQuestion(question), (choice, left) => {
+    // a job that holds the invoice already goes on holding it, at its new total
+    finish(record, left && question.alreadyInJobAmount ? undefined : choice);
+  });
 }
 
 /** Everything is stored in one step, after the answer: however the question ends, there is one invoice. */
@@ -61,9 +67,11 @@ function classicQuestion({
   invTotal,
   amountIfAdd,
   amountIfReplace,
+  proposed,
 }: JobAmountProposal): JobAmountQuestion {
   const [job, invoice] = [latin(current), latin(invTotal)];
   return {
+    proposed,
     title: "اتصال فاکتور به کار",
     about: `مبلغ کار فعلی: ${job} تومان — مبلغ فاکتور: ${invoice} تومان`,
     options: {

@@ -26,8 +26,14 @@ function saveInvoice(): void {
   if (!hasLines()) return;
   const record = currentRecord(page.id ?? newInvoiceId());
   const question = jobQuestion(record);
-  if (question) askJobAmount(jobAmountQuestion(question), (choice) => finish(record, choice));
-  else finish(record);
+  if (!question) {
+    finish(record);
+    return;
+  }
+  askJobAmount(jobAmountQuestion(question), (choice, left) => {
+    // a job that holds the invoice already goes on holding it, at its new total
+    finish(record, left && question.alreadyInJobAmount ? undefined : choice);
+  });
 }
 
 /** Everything is stored in one step, after the answer: however the question ends, there is one invoice. */

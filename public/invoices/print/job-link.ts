@@ -11,7 +11,7 @@ import { findInvoice } from "../../core/invoices/invoice.ts";
 import { jobLabel } from "../../core/invoices/job-label.ts";
 import { findJob } from "../../core/jobs/record.ts";
 import { Accounting, type JobAmountProposal, type LinkChoice } from "../../core/ledger/accounting.ts";
-import { askJobAmount } from "../../sheets/job-amount.ts";
+import { askJobAmount, unlinkQuestion } from "../../sheets/job-amount.ts";
 import { isTicked } from "../../ui/dom.ts";
 import { dotted } from "../../ui/dotted.ts";
 import { cancelButton, formSheet } from "../../ui/drawn-sheet.ts";
@@ -109,9 +109,18 @@ function link(invoice: Invoice, jobId: string, changed: () => void): void {
   });
 }
 
-function question({ mode, current, invTotal, sum, amountIfAdd, amountIfReplace }: JobAmountProposal) {
+function question({
+  proposed,
+  mode,
+  current,
+  invTotal,
+  sum,
+  amountIfAdd,
+  amountIfReplace,
+}: JobAmountProposal) {
   const bold = (label: string, amount: number) => html`${label}: <b>${faDigits(amount)} تومان</b>`;
   return {
+    proposed,
     title: mode === "empty" ? "کار مبلغ ندارد — نحوه ثبت مبلغ فاکتور" : "نحوه اعمال مبلغ فاکتور روی کار",
     about: html`${bold("مبلغ فعلی کار", current)}<br>${bold("مبلغ این فاکتور", invTotal)}${
       sum ? html`<br>${bold("جمع فاکتورهای مرتبط", sum)}` : ""
@@ -126,7 +135,8 @@ function question({ mode, current, invTotal, sum, amountIfAdd, amountIfReplace }
 
 /** Takes the link away; the job's amount stays as it is. */
 export function unlinkJob(invoiceId: string, changed: () => void): void {
-  if (!confirm("اتصال فاکتور به کار برداشته شود؟")) return;
+  const invoice = findInvoice(invoiceId);
+  if (!invoice || !confirm(unlinkQuestion("اتصال فاکتور به کار برداشته شود؟", invoice))) return;
   if (Accounting.unlinkInvoiceFromJob(invoiceId)) changed();
 }
 

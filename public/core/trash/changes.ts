@@ -1,0 +1,148 @@
+import { isRealCustomer } from "../../common/ids.ts";
+import { compare } from "../../common/order.ts";
+import type { LedgerEntry, Payment, PaymentAllocation } from "../../common/records.ts";
+import { AppDB } from "../db.ts";
+import { CUSTOMER_DELETED } from "../ledger/values.ts";
+import { soundRecords } from "../sound-records.ts";
+
+/**
+ * What a deletion changes in the accounts beside the deleted record itself: the receipts and shares that it cuts off,
+ * the rows that it voids. The trash keeps it, so that a restore brings back just that.
+ */
+
+const KEYS = ["payments", "ledger", "jobs", "savedInvoices"] as const;
+type Key = (typeof KEYS)[number];
+type Row = { id: string };
+
+interface Change {
+  before: Row | null;
+  after: Row | null;
+}
+
+export type Changes = Partial<Record<Key, Change[]>>;
+
+/** Runs a deletion and answers what it changed, without the record that it is about. */
+export function changesOf(deletion: () => void, deletedId: string): Changes {
+  const texts = new Map(KEYS.map((key) => [key, localStorage.getItem(key)]));
+  deletion();
+  const changes: Changes = {};
+  for (const [key, text] of texts) {
+    if (localStorage.getItem(key) === text) continue;
+    const before = new Map(rowsIn(key, text).map((row) => [row.id, row]));
+    const now: readonly Row[] = AppDB.list(key);
+    const after = new Map(now.map((row) => [row.id, row]));
+    const ids = [...new Set([...before.keys(), ...after.keys()])].filter((id) => id !== deletedId);
+    const changed = ids.flatMap((id) => {
+      const change = { before: before.get(id) ?? null, after: after.get(id) ?? null };
+      return isSame(change.before, change.after) ? [] : [change];
+    });
+    if (changed.length) changes[key] = changed;
+  }
+  return changes;
+}
+
+function rowsIn(key: Key, text: string | null): Row[] {
+  try {
+    const rows = soundRecords(key, JSON.parse(text ?? "[]"));
+    return Array.isArray(rows) ? rows : [];
+  } catch {
+    return [];
+  }
+}
+
+/** Follows from the accounts, which are brought up to date after a restore. */
+const WORKED_OUT = ["paidAmount", "settledDiscount", "payStatus", "status"];
+
+const textOf = (row: Row, key?: Key): string => {
+  const isDocument = key === "jobs" || key === "savedInvoices";
+  const fields = Object.entries(row).filter(([name]) => !isDocument || !WORKED_OUT.includes(name));
+  return JSON.stringify(fields.sort(([a], [b]) => compare(a, b)));
+};
+
+const isSame = (a: Row | null, b: Row | null, key?: Key): boolean =>
+  a === b || (!!a && !!b && textOf(a, key) === textOf(b, key));
+
+/** Takes the changes back, as far as nothing else was done to these records since. */
+export function undoChanges(changes: Changes): boolean {
+  return (Object.keys(changes) as Key[]).every((key) => {
+    const rows: (Row | undefined)[] = [...AppDB.list(key)];
+    const places = new Map(rows.map((row, place) => [row?.id, place]));
+    for (const change of changes[key] ?? []) {
+      const place = places.get((change.before ?? change.after)!.id);
+      if (place !== undefined) rows[place] = undone(key, rows[place]!, change);
+      else if (change.before && !change.after) rows.push(change.before);
+    }
+    return AppDB.setAny(
+      key,
+      rows.filter((row) => row),
+    );
+  });
+}
+
+/** Whose accounts the changes bear on. */
+export const ownersIn = (changes: Changes): string[] => [
+  ...new Set(
+    Object.values(changes)
+      .flat()
+      .flatMap(({ before, after }) => [before, after] as ({ customerId?: string } | null)[])
+      .flatMap((row) => row?.customerId || []),
+  ),
+];
+
+function undone(key: Key, now: Row, { before, after }: Change): Row {
+  const holdsMoney = key === "payments" || (key === "ledger" && (now as LedgerEntry).type === "payment");
+  // a receipt and its row are always treated alike, whichever of the two was changed since
+  if (holdsMoney && before && after && !(now as LedgerEntry).voided) {
+    const left = (after as LedgerEntry).voided ? { amount: 0 } : (after as Payment);
+    return withMoney(now as Payment, before as Payment, left);
+  }
+  if (!isSame(now, after, key)) return now;
+  if (key !== "ledger") return before ?? now;
+  return before ? asItsCustomer(before as LedgerEntry) : ({ ...now, voided: true } as Row);
+}
+
+/** The customer may have gone to the trash, or come out of it, since the row stood like this. */
+function asItsCustomer(row: LedgerEntry): LedgerEntry {
+  const isThere = !isRealCustomer(row.customerId) || !!AppDB.findById("customers", row.customerId);
+  if (row.voidReason === CUSTOMER_DELETED && isThere) {
+    const { voidReason: _, ...live } = row;
+    return { ...live, voided: false };
+  }
+  return isThere || row.voided ? row : { ...row, voided: true, voidReason: CUSTOMER_DELETED };
+}
+
+/** A receipt gets back the money and the shares that the deletion took, beside what it pays now. */
+function withMoney(now: Payment, before: Payment, after: Pick<Payment, "amount" | "allocations">): Payment {
+  const keyOf = ({ type, refId, autoCredit, settlement }: PaymentAllocation) =>
+    [type, refId, !!autoCredit, settlement === "discount"].join();
+  const held = new Map((after.allocations ?? []).map((share) => [keyOf(share), share.amount]));
+  const shares = new Map((now.allocations ?? []).map((share) => [keyOf(share), share]));
+  for (const share of before.allocations ?? []) {
+    const taken = share.amount - (held.get(keyOf(share)) ?? 0);
+    const amount = taken + (shares.get(keyOf(share))?.amount ?? 0);
+    if (taken > 0) shares.set(keyOf(share), { ...share, amount });
+  }
+  const amount = Math.max(0, now.amount + before.amount - after.amount);
+  const named = shares.size ? { invoiceId: before.invoiceId, jobId: before.jobId } : {};
+  return {
+    ...now,
+    ...named,
+    amount,
+    allocations: within([...shares.values()], amount - (now.tipAmount ?? 0)),
+  };
+}
+
+/** No more than there is: what the ledger itself placed somewhere gives way first. */
+function within(shares: readonly PaymentAllocation[], amount: number): PaymentAllocation[] {
+  let left = amount;
+  const parts = new Map<PaymentAllocation, number>();
+  for (const share of [...shares].sort((a, b) => Number(!!a.autoCredit) - Number(!!b.autoCredit))) {
+    const part = Math.min(share.amount, left);
+    parts.set(share, part);
+    left -= part;
+  }
+  return shares.flatMap((share) => {
+    const part = parts.get(share)!;
+    return part > 0 ? [part === share.amount ? share : { ...share, amount: part }] : [];
+  });
+}
