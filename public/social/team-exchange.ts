@@ -1,8 +1,8 @@
 import { isObject, type Json } from "../common/json.ts";
 import { COLLECTIONS, type Collection } from "../common/team-collections.ts";
 import { AppDB } from "../core/db.ts";
-import { settleAccounts } from "../core/ledger/links.ts";
 import { migrateIfNeeded } from "../core/ledger/migration.ts";
+import { settleAccounts } from "../core/ledger/settle.ts";
 import { accountId } from "../core/social/session.ts";
 import {
   afterPull,

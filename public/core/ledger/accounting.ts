@@ -75,7 +75,12 @@ import {
   voidAllForPaymentId,
   voidPaymentEntry,
 } from "./payments.ts";
-import { removeDocument, voidChargesForRef, voidPaymentsAndDiscountsForRef } from "./removal.ts";
+import {
+  removeDocument,
+  removeJobOnly,
+  voidChargesForRef,
+  voidPaymentsAndDiscountsForRef,
+} from "./removal.ts";
 import { settleAccounts } from "./settle.ts";
 import { cleanupOrphanLedger, releaseGoneDocuments } from "./shares.ts";
 import { expandAllocationsForJobs, shareForJob, sharesOnJob } from "./spread.ts";
@@ -160,6 +165,7 @@ export const Accounting = {
   voidChargesForRef,
   voidPaymentsAndDiscountsForRef,
   removeDocument,
+  removeJobOnly,
   recordWorkerLedger,
   voidWorkerLedgerByPaymentId,
   settleAccounts,

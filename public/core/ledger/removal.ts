@@ -14,7 +14,15 @@ import {
 } from "./documents.ts";
 import { change, followUp, isStanding, voidRow } from "./entries.ts";
 import { jobEffectivePaid, paidOnRef, syncAllPaidFlags } from "./paid.ts";
-import { cleanupOrphanLedger, cutPayments, cutUnbookedPayments, type Gone, moveToJob } from "./shares.ts";
+import { settle } from "./settle.ts";
+import {
+  cleanupOrphanLedger,
+  cutPayments,
+  cutUnbookedPayments,
+  type Gone,
+  moveToJob,
+  releaseGoneDocuments,
+} from "./shares.ts";
 import { records, replaceRecords } from "./store.ts";
 import { refKey } from "./values.ts";
 
@@ -78,6 +86,17 @@ export function removeDocument(refType: DocumentType, refId: unknown, customerId
     return true;
   }, false);
 }
+
+/** Takes out a job alone: its receipts stay, and what they paid on it is the customers' credit. */
+export const removeJobOnly = (jobId: string): boolean =>
+  change(() => {
+    const concerned = new Set([documentOwner("job", jobId), ...findInvoicesForJob(jobId).map(invoiceOwner)]);
+    takeOut("job", jobId);
+    voidChargesForRef("job", jobId);
+    for (const id of concerned) if (id) releaseGoneDocuments(id);
+    settle(...concerned);
+    return true;
+  }, false);
 
 /** The document leaves its store first, so that no sync charges it again. */
 function takeOut(refType: DocumentType, refId: unknown): void {

@@ -1,8 +1,8 @@
 import { idText } from "../../common/ids.ts";
 import { AppDB } from "../db.ts";
 import { together } from "../ledger/entries.ts";
-import { settleAccounts } from "../ledger/links.ts";
 import { editPaymentEntry, restorePaymentToLedger, voidAllForPaymentId } from "../ledger/payments.ts";
+import { settleAccounts } from "../ledger/settle.ts";
 import { records } from "../ledger/store.ts";
 import type { Conflicts } from "./conflicts.ts";
 

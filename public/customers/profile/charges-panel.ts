@@ -81,7 +81,9 @@ export function editChargeItem(type: DocumentType, id: string): void {
 
 function deleteChargeItem(type: DocumentType, id: string): void {
   if (!confirm(type === "invoice" ? "این فاکتور حذف شود؟" : "این کار حذف شود؟")) return;
-  if (!Accounting.removeDocument(type, id, customer().id)) return;
+  const removed =
+    type === "job" ? Accounting.removeJobOnly(id) : Accounting.removeDocument(type, id, customer().id);
+  if (!removed) return;
   refresh();
   closePanels();
 }
