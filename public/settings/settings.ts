@@ -1,6 +1,6 @@
 import { html, render, type TemplateResult } from "lit-html";
 import { appBuild } from "../common/app-build.ts";
-import { published } from "../common/publish.ts";
+import { BugReport } from "../shell/bug-report.ts";
 import { pageAddress } from "../shell/links.ts";
 import { startScreen } from "../shell/screen.ts";
 import { PelmaroUpdate, startUpdate } from "../shell/update-manager.ts";
@@ -111,14 +111,8 @@ const updates = (): TemplateResult => html`
   <section class="card">
     <h2>گزارش اشکال</h2>
     <p class="muted">اگر جایی از اپ درست کار نکرد، برای بهبود نسخه بعد گزارش بفرستید.</p>
-    <button class="btn-neutral wide" type="button" @click=${reportBug}>ثبت گزارش اشکال</button>
+    <button class="btn-neutral wide" type="button" @click=${BugReport.openForm}>ثبت گزارش اشکال</button>
   </section>`;
-
-function reportBug(): void {
-  const reports = published<{ openForm(): void }>("BugReport");
-  if (reports) reports.openForm();
-  else alert("ماژول گزارش در حال بارگذاری است");
-}
 
 function openSettingsCat(name: string): void {
   if (!Object.hasOwn(CATEGORIES, name)) return;

@@ -1,12 +1,12 @@
 import { todayLocal } from "../common/jalali.ts";
-import { published } from "../common/publish.ts";
 import { Accounting } from "../core/ledger/accounting.ts";
 import { byId } from "../ui/dom.ts";
 import "./app-mode.ts";
 import { AppDB } from "../core/db.ts";
+import { clearDoneReports, startBugChecklist } from "./home/bug-checklist.ts";
 import { markRole } from "./home/role-mark.ts";
 import { hasStatus, jobCounter, jobDay, jobs } from "./home/summary.ts";
-import { drawBalances, drawGreeting, drawJobs, drawStats, startReports } from "./home/summary-view.ts";
+import { drawBalances, drawGreeting, drawJobs, drawStats } from "./home/summary-view.ts";
 import { openPage } from "./links.ts";
 import { isShipped } from "./pages.ts";
 import { startScreen } from "./screen.ts";
@@ -18,11 +18,11 @@ startScreen(() => {
   drawCounts();
   drawJobs();
   Accounting.together(() => drawBalances((customer) => Accounting.calcCustomerFinance(customer).net));
-  startReports();
+  startBugChecklist();
   for (const link of document.querySelectorAll<HTMLElement>("#quickAccess a")) {
     link.hidden = !isShipped(link.getAttribute("href")!);
   }
-  byId("clearDoneReports").onclick = () => published<() => void>("__bugClearDone")?.();
+  byId("clearDoneReports").onclick = clearDoneReports;
 });
 
 function drawCounts(): void {

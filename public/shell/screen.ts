@@ -8,6 +8,7 @@ import "./bottom-nav.ts";
 import { startAssetCache } from "./cache-bust.ts";
 import "../media/backup.ts";
 import { startNativeIO } from "../media/native-io.ts";
+import { BugReport } from "./bug-report.ts";
 import { startLostRecords } from "./lost-records.ts";
 import { currentPage, PAGES } from "./pages.ts";
 import { startSideMenu } from "./side-menu.ts";
@@ -38,6 +39,7 @@ function runSteps(start: () => void): void {
     [true, start],
     [true, startMoneyInputs],
     [shell.includes("menu"), startSideMenu],
+    [shell.includes("menu"), BugReport.ensureUI],
     [shell.includes("hold"), startContextMenu],
     [shell.includes("back"), startBackNav],
     [shell.includes("bar"), startAssetCache],

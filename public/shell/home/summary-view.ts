@@ -1,6 +1,5 @@
 import { html, nothing, render } from "lit-html";
 import { formatDate, formatLongDate, todayLocal } from "../../common/jalali.ts";
-import { published } from "../../common/publish.ts";
 import type { Customer, Job } from "../../common/records.ts";
 import { displayCustomer, formatMoney } from "../../core/jobs/record.ts";
 import { byId } from "../../ui/dom.ts";
@@ -20,8 +19,6 @@ export interface StatCard {
   icon?: string;
   open(): void;
 }
-
-const REPORTS_DRAWN_MS = [200, 800];
 
 export function drawGreeting(now = new Date()): void {
   byId("greeting").textContent = greeting(now.getHours());
@@ -98,16 +95,4 @@ export function drawBalances(netOf: (customer: Customer) => number): void {
       : html`<p class="nothing">ماندهحساب بازی ثبت نشده.</p>`,
     byId("balances"),
   );
-}
-
-/** The problem reports draw themselves; without their module the section stays out of sight. */
-export function startReports(): void {
-  for (const delay of REPORTS_DRAWN_MS) {
-    setTimeout(() => {
-      const draw = published<() => void>("renderBugChecklist");
-      byId("bugChecklistSection").hidden = !draw;
-      draw?.();
-    }, delay);
-  }
-  byId("newReport").onclick = () => published<{ openForm(): void }>("BugReport")?.openForm();
 }

@@ -1,0 +1,27 @@
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import { open, useBrowser } from "../browser.ts";
+
+useBrowser();
+
+test("a note written on a page is ticked off, read and deleted on the home screen", async () => {
+  const { page, dialogs, stored } = await open("customers", {
+    store: { bugReports: [{ id: "a", text: "<b>" }] },
+  });
+  await page.click("#bugReportFab");
+  await page.fill("#bugReportText", "دکمه ذخیره\nکار نمیکند");
+  await page.getByText("ارسال گزارش").click();
+  assert.match(dialogs.join(), /گزارش ثبت شد/);
+  assert.equal((await stored("bugReports"))[0].page, "مشتریها");
+
+  await page.goto(page.url().replace("customers", "app"));
+  const badge = page.locator("#bugOpenBadge");
+  await badge.getByText("2 باز").waitFor();
+  assert.match(await page.innerText("[data-bug-id=a]"), /<b>/);
+  await page.check("[data-bug-id=a] input");
+  await badge.getByText("1 باز").waitFor();
+  await page.getByText("[مشتریها]").click();
+  await page.click("#bugDetailDelBtn");
+  await badge.getByText("۰ باز").waitFor();
+  assert.equal((await stored("bugReports")).length, 1);
+});
