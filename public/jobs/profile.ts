@@ -13,13 +13,14 @@ import { mediaPending, mediaSection, mediaStrip } from "./job-media.ts";
 import {
   changeProfileJob,
   endProfile,
+  forgetTyped,
   profileJob,
   redraw,
   restoreSnapshot,
   startProfile,
 } from "./screen-state.ts";
-import { amountBox, paySummary } from "./settlement.ts";
-import { workLog } from "./worklog.ts";
+import { amountBox, paySummary, storeTypedAmount } from "./settlement.ts";
+import { dayIsFilled, workLog } from "./worklog.ts";
 
 const sheet = formSheet(
   "jobProfile",
@@ -30,7 +31,7 @@ const sheet = formSheet(
         title: profileTitle(job),
         body: sections(job),
         actions: html`
-          <button class="btn-primary" type="button" ?disabled=${mediaPending()} @click=${sheet.close}>ذخیره</button>
+          <button class="btn-primary" type="button" ?disabled=${mediaPending()} @click=${saveAndCloseJobProfile}>ذخیره</button>
           <button class="btn-neutral" type="button" ?disabled=${mediaPending()} @click=${cancelJobProfile}>انصراف</button>`,
       }
     );
@@ -50,8 +51,19 @@ export function openJobProfile(id: string): void {
   });
 }
 
+/** Every change is stored already, but for what is still typed in the sections. */
+function saveAndCloseJobProfile(): void {
+  if (dayIsFilled() && !confirm("روز کار پر شده ولی ثبت نشده است.\nبدون ثبت این روز بسته شود؟")) return;
+  if (storeTypedAmount()) leave();
+}
+
 function cancelJobProfile(): void {
-  if (restoreSnapshot()) sheet.close();
+  if (restoreSnapshot()) leave();
+}
+
+function leave(): void {
+  forgetTyped();
+  sheet.close();
 }
 
 function profileTitle(job: Job): string {

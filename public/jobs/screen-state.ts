@@ -11,20 +11,27 @@ let profileId: string | null = null;
 /** The job as it was when its profile opened; the profile's cancel goes back to it. */
 let snapshot: Job | null = null;
 let openings = 0;
+/** Whose profile was left with what is typed in it. */
+let left = "";
 
 export const profileJob = (): Job | null => findJob(profileId);
 
-/** Another number each time that a profile opens: what a section remembers lasts as long. */
+/** What a section remembers lasts while this number stays: to the profile's save or cancel, or to another job's. */
 export const profileOpening = (): number => openings;
 
 export function startProfile(job: Job): void {
-  openings++;
-  profileId = job.id;
+  if (left !== job.id) openings++;
+  left = profileId = job.id;
   snapshot = structuredClone(job);
 }
 
 export function endProfile(): void {
   profileId = snapshot = null;
+}
+
+/** What is still typed in the profile was stored or given up. */
+export function forgetTyped(): void {
+  left = "";
 }
 
 /** Changes the job of the profile and shows it. False when it could not be stored. */

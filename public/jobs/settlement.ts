@@ -46,9 +46,12 @@ const storePrice = ({ amount, contractPrice }: Price): boolean =>
 
 let asked: Price & { opening: number };
 
+const needsAmount = (job: Job): boolean =>
+  !job.contractPrice && (job.amount ?? 0) <= 0 && !isAppointment(job);
+
 /** Asks for the amount of a job that has none. */
 export function amountBox(job: Job): TemplateResult | null {
-  if (job.contractPrice || (job.amount ?? 0) > 0 || isAppointment(job)) return null;
+  if (!needsAmount(job)) return null;
   const opening = profileOpening();
   if (asked?.opening !== opening) asked = { opening, amount: 0, contractPrice: false };
   const save = () => {
@@ -59,6 +62,13 @@ export function amountBox(job: Job): TemplateResult | null {
     <h3>مبلغ کار هنوز ثبت نشده</h3>
     ${priceFields(asked)}
     <button class="btn-primary wide" type="button" @click=${save}>ذخیره مبلغ</button></div>`;
+}
+
+/** The profile's save takes what stands in the box as well; false when the store refused. */
+export function storeTypedAmount(): boolean {
+  const typed = asked?.opening === profileOpening() && (asked.contractPrice || asked.amount > 0);
+  const job = profileJob();
+  return !typed || !job || !needsAmount(job) || storePrice(asked);
 }
 
 let price: Price;

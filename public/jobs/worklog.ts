@@ -1,10 +1,11 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { keyed } from "lit-html/directives/keyed.js";
 import { live } from "lit-html/directives/live.js";
+import { sameId } from "../common/ids.ts";
 import { formatIsoFa, todayLocal } from "../common/jalali.ts";
 import { newestFirst } from "../common/order.ts";
 import type { Job, WorkDay, WorkDayAssignment, Worker } from "../common/records.ts";
-import { ensureWorkDays, logDay, removeDay } from "../core/jobs/day-log.ts";
+import { ensureWorkDays, isOwn, logDay, removeDay } from "../core/jobs/day-log.ts";
 import { isAppointment } from "../core/jobs/record.ts";
 import { normalizeDayAssignments } from "../core/jobs/workdays.ts";
 import { fixedPayOf } from "../core/jobs/workers-pay.ts";
@@ -22,16 +23,19 @@ const END: DateSelects = ["profEndYear", "profEndMonth", "profEndDay"];
 let form = new WorklogForm();
 let formOf = "";
 
+const logsDays = (job: Job): boolean =>
+  !isAppointment(job) && (job.status === "done" || job.status === "inprogress");
+
 /** The log of the job's days and who worked on them. */
 export function workLog(job: Job): TemplateResult | null {
   const done = job.status === "done";
-  if (isAppointment(job) || !(done || job.status === "inprogress")) return null;
+  if (!logsDays(job)) return null;
   startForm(job);
   return html`<div id="worklogSection">${keyed(
     form,
     html`
     <h3 id="worklogSectionTitle">${done ? "ثبت نیرو و تاریخ پایان (انجام شد)" : "ثبت روزهای کار (در حال انجام)"}</h3>
-    ${dateField("تاریخ حضور در کار (شمسی)", form, "date", { ids: DAY, years: [2, 3] })}
+    ${dateField("تاریخ حضور در کار (شمسی)", form, "date", { ids: DAY, years: [2, 3], changed: takeDay })}
     <div class="field"><span class="field-label">نیروها — کامل / نصف / ساعتی (مثل پروفایل نیرو)</span>
       <div id="worklogWorkers">${workerRows(job)}</div></div>
     ${field("توضیح (اختیاری)", form, "note", { id: "worklogNote", placeholder: "مثلاً سیمکشی طبقه اول" })}
@@ -50,7 +54,16 @@ function startForm(job: Job): void {
   form = new WorklogForm(job.workerIds);
   if (sameOpening) form.note = note;
   formOf = wanted;
+  form.takeDay(job.workDays);
 }
+
+const takeDay = (): void => form.takeDay(profileJob()?.workDays);
+
+/** A day stands in the form that is not logged. */
+export const dayIsFilled = (): boolean => {
+  const job = profileJob();
+  return !!job && logsDays(job) && form.isFilled();
+};
 
 function endDateBox(job: Job): TemplateResult {
   const end = { date: job.scheduledEnd || job.completedAt || todayLocal() };
@@ -76,10 +89,10 @@ function workerRows(job: Job): unknown {
 
 function workerRow(job: Job, worker: Worker, row: WorkerRow): TemplateResult {
   const toggle = () => {
-    row.ticked = !row.ticked;
+    Object.assign(row, { ticked: !row.ticked, touched: true });
     if (row.ticked) byTheHour(worker, row);
   };
-  const choose = (dayType: DayType) => () => Object.assign(row, { ticked: true, dayType });
+  const choose = (dayType: DayType) => () => Object.assign(row, { ticked: true, touched: true, dayType });
   return html`<div class="worker-row ${row.ticked ? "ticked" : ""}">
     <div class="row">
       <label class="choice"><input type="checkbox" .checked=${live(row.ticked)} @change=${toggle}>
@@ -96,30 +109,37 @@ function workerRow(job: Job, worker: Worker, row: WorkerRow): TemplateResult {
 
 function timeLine(row: WorkerRow): TemplateResult {
   const time = (label: string, end: "from" | "to") => html`<label class="row">${label}
-    <input type="time" .value=${live(row[end])} @change=${(event: Event) => (row[end] = typedIn(event))}></label>`;
+    <input type="time" .value=${live(row[end])} @change=${(event: Event) => Object.assign(row, { [end]: typedIn(event), touched: true })}></label>`;
   return html`<div class="row times">${time("از", "from")}${time("تا", "to")}
     <b>${hoursBetween(row.from || DAY_START, row.to || DAY_END)}س</b></div>`;
 }
 
-const readWorklogAssignments = (job: Job): WorkDayAssignment[] =>
-  loadWorkersList()
-    .filter((worker) => form.row(worker).ticked)
+/** Who is logged; a presence that a worker's own profile holds is left to that, unless the user has set it here. */
+function readWorklogAssignments(job: Job, held?: WorkDay): WorkDayAssignment[] {
+  const own = normalizeDayAssignments(held).filter(isOwn);
+  const isLeft = (worker: Worker) =>
+    !form.row(worker).touched && own.some(({ workerId }) => sameId(workerId, worker.id));
+  return loadWorkersList()
+    .filter((worker) => form.row(worker).ticked && !isLeft(worker))
     .map((worker) => assignmentOf(worker, form.row(worker), fixedPayOf(job, worker.id) > 0));
+}
 
 // days
 
 function addWorkLogDay(): void {
   const job = profileJob();
   if (!job) return;
-  const assignments = readWorklogAssignments(job);
-  if (!assignments.length && !confirm("نیرویی انتخاب نشده. فقط روز بدون نیرو ثبت شود؟")) return;
-  const entry = { date: form.date, assignments, note: form.note.trim() };
+  const held = ensureWorkDays(job).find(({ date }) => date === form.date);
+  const assignments = readWorklogAssignments(job, held);
+  const nobody = !loadWorkersList().some((worker) => form.row(worker).ticked);
+  if (nobody && !confirm("نیرویی انتخاب نشده. فقط روز بدون نیرو ثبت شود؟")) return;
+  const entry = { date: form.date, assignments, note: form.note.trim() || held?.note || "" };
   if (!changeProfileJob((changed) => logDay(changed, entry))) return;
   // the log shows on a job in progress only, so cancelling must not put the status back
   if (job.status === "inprogress") keepMoneyAction("status");
   else keepMoneyAction();
-  form.note = "";
-  form.clearFixed();
+  form.logged();
+  takeDay();
 }
 
 function removeWorkLogDay(day: WorkDay): void {

@@ -35,6 +35,29 @@ test("days are logged one after the other, and cancelling the profile keeps them
   assert.equal((await stored("workerAttendance_w2")).length, 2);
 });
 
+test("logging a day for a second worker keeps the first, and a day left unlogged is asked about", async () => {
+  const workDays = [
+    { id: "wd", date: "2025-06-10", note: "صبح", assignments: [{ workerId: "w1", dayType: "half" }] },
+  ];
+  const { page, stored, dialogs } = await open("jobs", {
+    query: "open=j1",
+    store: { workers, jobs: [{ ...job, workerIds: [], workDays }] },
+    answers: [false],
+  });
+  const profile = page.locator("#jobProfile");
+  await profile.getByLabel("علی").check();
+  await profile.getByText("ذخیره", { exact: true }).click();
+  assert.deepEqual(dialogs, ["روز کار پر شده ولی ثبت نشده است.\nبدون ثبت این روز بسته شود؟"]);
+  await profile.getByText("＋ ثبت این روز").click();
+  await profile.getByText("حسین (نصف)، علی (9س) 08:00–17:00 9س · صبح").waitFor();
+
+  await profile.getByPlaceholder("مبلغ توافقی (تومان)").fill("۵۰۰۰۰۰");
+  await profile.getByText("ذخیره", { exact: true }).click();
+  await profile.waitFor({ state: "detached" });
+  assert.equal((await stored<Job[]>("jobs"))[0]?.amount, 500_000);
+  assert.equal(dialogs.length, 1);
+});
+
 test("a fixed amount is set, changed and removed without logging a day", async () => {
   const { page, stored, dialogs } = await open("jobs", { query: "open=j1", store: { workers, jobs: [job] } });
   const profile = page.locator("#jobProfile");

@@ -50,7 +50,7 @@ export function logDay(job: Job, { date, assignments, note }: DayEntry): void {
 }
 
 /** The presence was recorded on the worker's profile. */
-const isOwn = ({ workerId, attendanceId }: WorkDayAssignment): boolean =>
+export const isOwn = ({ workerId, attendanceId }: WorkDayAssignment): boolean =>
   !!attendanceId &&
   loadWorkerAttendance(workerId).some((record) => record.id === attendanceId && !isLogs(record));
 

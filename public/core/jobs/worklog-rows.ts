@@ -1,11 +1,15 @@
+import { sameId } from "../../common/ids.ts";
 import { todayLocal } from "../../common/jalali.ts";
-import type { Presence, WorkDayAssignment, Worker } from "../../common/records.ts";
+import type { Presence, WorkDay, WorkDayAssignment, Worker } from "../../common/records.ts";
 import { DAY_END, DAY_START, hoursBetween } from "../workers/attendance.ts";
+import { normalizeDayAssignments } from "./workdays.ts";
 
 /** What the work log's form holds: one row a worker, whether ticked or not. */
 
 export interface WorkerRow {
   ticked: boolean;
+  /** The user has set the row since the last day was logged. */
+  touched: boolean;
   dayType: NonNullable<Presence["dayType"]>;
   from: string;
   to: string;
@@ -20,20 +24,50 @@ export class WorklogForm {
   date = todayLocal();
   note = "";
   #rows = new Map<string, WorkerRow>();
+  #logged: WorkDayAssignment[] = [];
 
   /** Workers on the list start as ticked. */
   constructor(readonly ticked: string[] = []) {}
+
+  /**
+   * Takes up the chosen date: who is logged on it already stands ticked as he was there, so that logging another
+   * worker keeps him. What the user has set himself stays.
+   */
+  takeDay(days: readonly WorkDay[] = []): void {
+    this.#logged = normalizeDayAssignments(days.find((day) => day.date === this.date));
+    if (!this.#logged.length) return;
+    for (const [id, row] of this.#rows) if (!row.touched) Object.assign(row, this.#start(id));
+  }
 
   row(worker: Worker): WorkerRow {
     const id = worker.id;
     let row = this.#rows.get(id);
     if (!row) {
-      const ticked = this.ticked.some((one) => String(one) === id);
-      row = { ticked, dayType: "full", from: DAY_START, to: DAY_END, ...NO_FIXED };
+      row = { ...NO_FIXED, ...this.#start(id) };
       this.#rows.set(id, row);
-      byTheHour(worker, row);
+      if (!this.#logged.length) byTheHour(worker, row);
     }
     return row;
+  }
+
+  #start(id: string): Omit<WorkerRow, keyof typeof NO_FIXED> {
+    const there = this.#logged.find(({ workerId }) => sameId(workerId, id));
+    const ticked = this.#logged.length ? !!there : this.ticked.some((one) => sameId(one, id));
+    const { dayType = "full", from = DAY_START, to = DAY_END } = there ?? {};
+    return { ticked, touched: false, dayType, from, to };
+  }
+
+  /** Something was set that is not logged yet. */
+  isFilled(): boolean {
+    const set = (row: WorkerRow) => row.touched || ((row.wantFixed || row.editing) && row.amount > 0);
+    return !!this.note.trim() || [...this.#rows.values()].some(set);
+  }
+
+  /** The day is logged: what was typed for it is over. */
+  logged(): void {
+    this.note = "";
+    this.clearFixed();
+    for (const row of this.#rows.values()) row.touched = false;
   }
 
   /** Forgets fixed amounts that were typed but not stored. */
