@@ -22,8 +22,12 @@ startScreen(() => {
   }
   const fm = new WageFileManager(byId("fmRoot"));
   fm.reload();
-  // one level up, without another load of the page
+  // ends the selection, or goes one level up without another load of the page
   onBack(() => {
+    if (fm.selectMode) {
+      fm.clearSelection();
+      return true;
+    }
     const inside = !!fm.folderId;
     fm.goUp();
     return inside;

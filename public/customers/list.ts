@@ -4,6 +4,7 @@ import type { Customer } from "../common/records.ts";
 import { customers, sortCustomers } from "../core/customers/customers.ts";
 import { saveCustomers } from "../core/customers/save.ts";
 import { AppDB } from "../core/db.ts";
+import { onBack } from "../shell/back-nav.ts";
 import { callNumber, openCustomerAt } from "../shell/links.ts";
 import { byId } from "../ui/dom.ts";
 import { recordList } from "../ui/record-list.ts";
@@ -76,6 +77,11 @@ export function bindList(): void {
   };
   byId("bulkDelete").onclick = bulkDelete;
   byId("exitSelect").onclick = exitSelectMode;
+  onBack(() => {
+    const selecting = !!selected;
+    if (selecting) exitSelectMode();
+    return selecting;
+  });
 }
 
 function card(customer: Customer, key: Key, view: string): TemplateResult {

@@ -20,22 +20,25 @@ export function pickCustomer(fields: CustomerFields, state: CustomerFieldsState,
   state.hint = html`انتخاب شد: <bdi>${customer.name}</bdi>${phone}`;
 }
 
-/** `onFocus`: returning to the name field drops the pick and offers anew, as typing does. */
+/** Another name drops the pick. `onFocus`: customers are offered as soon as the name field is entered. */
 export function customerFields(
   fields: CustomerFields,
   state: CustomerFieldsState,
   { onFocus = false } = {},
 ): TemplateResult {
   const offer = () => {
+    state.offered = fields.pickedId ? [] : suggestCustomers(fields.customerName);
+  };
+  const renamed = () => {
     fields.pickedId = null;
     state.hint = null;
-    state.offered = suggestCustomers(fields.customerName);
+    offer();
   };
   const phoneTyped = () => {
     state.hint = phoneHint(fields.customerPhone);
   };
   return html`
-    ${field("", fields, "customerName", { placeholder: "نام مشتری", changed: offer, ...(onFocus && { entered: offer }) })}
+    ${field("", fields, "customerName", { placeholder: "نام مشتری", changed: renamed, ...(onFocus && { entered: offer }) })}
     ${
       state.offered.length
         ? html`<div class="suggestions">${state.offered.map(

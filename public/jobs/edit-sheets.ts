@@ -3,11 +3,18 @@ import { todayLocal } from "../common/jalali.ts";
 import { hasWebPosition, webPosition } from "../common/position.ts";
 import type { Job } from "../common/records.ts";
 import { type CustomerFields, giveJobCustomer } from "../core/jobs/job-customer.ts";
-import { customerOf, jobPosition, OFFERED, type OfferedStatus, STATUSES } from "../core/jobs/record.ts";
+import {
+  customerOf,
+  isAppointment,
+  jobPosition,
+  OFFERED,
+  type OfferedStatus,
+  STATUSES,
+} from "../core/jobs/record.ts";
 import { cancelButton, formSheet, listSheet } from "../ui/drawn-sheet.ts";
 import { dateField, field, tickField } from "../ui/fields.ts";
 import { customerFields, noSuggestions } from "./customer-fields.ts";
-import { positionText } from "./location.ts";
+import { positionText, savedIn, takePosition } from "./location.ts";
 import { changeProfileJob, profileJob } from "./screen-state.ts";
 
 /** The small sheets of the profile. Each writes the job at once. */
@@ -79,8 +86,10 @@ export function openJobEditDate(which: "start" | "end"): void {
 function saveJobEditDate(): void {
   const { which, day, unknown } = dates;
   const stored = changeProfileJob((job) => {
-    if (which === "start") job.scheduledAt = day;
-    else Object.assign(job, { endUnknown: unknown, scheduledEnd: unknown ? null : day });
+    if (which === "start") {
+      job.scheduledAt = day;
+      if (isAppointment(job) && job.scheduledEnd) job.scheduledEnd = day;
+    } else Object.assign(job, { endUnknown: unknown, scheduledEnd: unknown ? null : day });
   });
   if (stored) dateSheet.close();
 }
@@ -140,8 +149,7 @@ async function jobProfileGetLocation(): Promise<void> {
   const asked = place;
   hint = "در حال دریافت موقعیت…";
   try {
-    const { latitude, longitude } = await webPosition(15_000);
-    Object.assign(asked, { lat: latitude, lng: longitude });
+    takePosition(asked, await webPosition(15_000));
     if (asked === place) hint = positionText(asked);
   } catch {
     if (asked === place) hint = "دریافت موقعیت ناموفق بود.";
@@ -154,5 +162,7 @@ function saveJobEditAddress(): void {
     job.address = place.address.trim();
     Object.assign(job, jobPosition(place));
   });
-  if (stored) addressSheet.close();
+  if (!stored) return;
+  savedIn(profileJob()!.id, place);
+  addressSheet.close();
 }

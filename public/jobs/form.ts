@@ -11,7 +11,7 @@ import { dateField, field, moneyField, radioField, tickField } from "../ui/field
 import { attachmentFields, attachmentsPending, dropRecording } from "./attachments.ts";
 import { checklistEditor } from "./checklist.ts";
 import { customerFields, noSuggestions, pickCustomer } from "./customer-fields.ts";
-import { positionFields } from "./location.ts";
+import { positionFields, savedIn } from "./location.ts";
 import { redraw } from "./screen-state.ts";
 
 const COLORS = ["#ffffff", "#dcfce7", "#fef9c3", "#fee2e2", "#dbeafe", "#f3e8ff"];
@@ -115,7 +115,9 @@ function saveJob(): void {
 }
 
 function store(phoneOwner?: "rename" | "new"): void {
-  if (!storeNewJob(draft, phoneOwner)) return;
+  const job = storeNewJob(draft, phoneOwner);
+  if (!job) return;
+  savedIn(job.id, draft);
   sheet.close();
   redraw.list();
 }

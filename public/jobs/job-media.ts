@@ -2,9 +2,10 @@ import { html, type TemplateResult } from "lit-html";
 import { ref } from "lit-html/directives/ref.js";
 import type { Job, MediaItem } from "../common/records.ts";
 import { changeJob } from "../core/jobs/change.ts";
-import { drawAttachmentStrip, drawAttachments } from "../media/attachments.ts";
+import { drawAttachmentStrip, drawAttachments, withoutItem } from "../media/attachments.ts";
 import { chooseFile, type FileChoice } from "../media/choose-file.ts";
 import { readMediaFile } from "../media/img-utils.ts";
+import { orBack } from "../ui/sheets.ts";
 import { redraw } from "./screen-state.ts";
 
 /** The attachments of a stored job, in its profile. */
@@ -41,10 +42,13 @@ export function mediaSection(job: Job): TemplateResult {
 let pending = 0;
 export const mediaPending = (): boolean => pending > 0;
 
+const take = async (choice: FileChoice) =>
+  readMediaFile(await chooseFile(choice), undefined, { maxImageBytes: 400_000 });
+
 async function addJobProfileMedia(id: string, choice: FileChoice): Promise<void> {
   pending++;
   try {
-    const item = await readMediaFile(await chooseFile(choice), undefined, { maxImageBytes: 400_000 });
+    const item = await orBack(() => take(choice));
     if (!item) return;
     changeJob(id, (job) => {
       job.media = [...mediaOf(job), item];
@@ -58,7 +62,7 @@ async function addJobProfileMedia(id: string, choice: FileChoice): Promise<void>
 function removeJobProfileMedia(id: string, item: MediaItem): void {
   if (!confirm("این پیوست حذف شود؟")) return;
   changeJob(id, (job) => {
-    job.media = mediaOf(job).filter((other) => other !== item);
+    job.media = withoutItem(mediaOf(job), item);
   });
   redraw.profile();
 }

@@ -1,7 +1,10 @@
 import { html, nothing, type TemplateResult } from "lit-html";
+import type { Coordinates } from "../common/phone.ts";
 import { currentPosition, mapLink, positionLabel, webMapLink } from "../common/position.ts";
 import type { Job } from "../common/records.ts";
+import { changeJob } from "../core/jobs/change.ts";
 import { jobPosition } from "../core/jobs/record.ts";
+import { redraw } from "./screen-state.ts";
 
 type Place = Pick<Job, "lat" | "lng">;
 
@@ -10,14 +13,27 @@ export const positionText = (place: Place): string => {
   return position ? `موقعیت: ${positionLabel(position)}` : "";
 };
 
+const saved = new WeakMap<Place, string>();
+
+/** The form of this place was saved in a job: a position that is still being fetched is added there. */
+export const savedIn = (jobId: string, place: Place): void => void saved.set(place, jobId);
+
+export function takePosition(place: Place, { latitude, longitude }: Coordinates): void {
+  const position = { lat: latitude, lng: longitude };
+  Object.assign(place, position);
+  const jobId = saved.get(place);
+  if (!jobId || !changeJob(jobId, (job) => void Object.assign(job, position))) return;
+  redraw.list();
+  redraw.profile();
+}
+
 /** The form's buttons for the place of work, which write into the draft. */
 export function positionFields(place: Place, redraw: () => void): TemplateResult {
   const capture = async (event: Event) => {
     const button = event.target as HTMLButtonElement;
     button.disabled = true;
     try {
-      const { latitude, longitude } = await currentPosition();
-      Object.assign(place, { lat: latitude, lng: longitude });
+      takePosition(place, await currentPosition());
     } catch {
       alert(
         "موقعیت گرفته نشد. در تنظیمات گوشی برای پلمارو، موقعیت را روی «مجاز» بگذارید و GPS را روشن کنید.",

@@ -3,6 +3,7 @@ import { keyed } from "lit-html/directives/keyed.js";
 import { ref } from "lit-html/directives/ref.js";
 import { unsafeHTML } from "lit-html/directives/unsafe-html.js";
 import type { Gathered, MediaItem } from "../common/records.ts";
+import { orBack } from "../ui/sheets.ts";
 import { hydrateMediaThumbs, mediaThumbHtml, openMediaList, openMediaViewer } from "./media-viewer.ts";
 
 export interface AttachmentChoice {
@@ -57,15 +58,22 @@ export function drawAttachmentStrip(
   void hydrateMediaThumbs(element);
 }
 
+/** The attachments without one of them. The store may have been read anew since that was shown. */
+export function withoutItem(items: readonly MediaItem[], item: MediaItem): MediaItem[] {
+  const known = JSON.stringify(item);
+  const position = items.findIndex((one) => one === item || JSON.stringify(one) === known);
+  return items.filter((_, i) => i !== position);
+}
+
 /** Takes one in; null when there is none to add. */
 export type Take = () => Promise<MediaItem | null>;
 
-/** Counts one more as on its way until it is there: the form's `saveButton` waits for it. */
+/** Counts one more as on its way until it is there, or back ends it: the form's `saveButton` waits for it. */
 export async function gather(gathered: Gathered, take: Take, redraw: () => void): Promise<void> {
   gathered.pending++;
   redraw();
   try {
-    const item = await take();
+    const item = await orBack(take);
     if (item) gathered.media.push(item);
   } finally {
     gathered.pending--;

@@ -137,8 +137,8 @@ function showEditor(root: HTMLElement, loaded: LoadedImage, options: CropOptions
         <output dir="ltr">۱×</output>
       </label>
       <div class="row crop-actions">
-        <button type="button" class="btn-neutral" @click=${() => closeSheet(root)}>انصراف</button>
         <button type="button" class="btn-primary" @click=${confirm}>تأیید</button>
+        <button type="button" class="btn-neutral" @click=${() => closeSheet(root)}>انصراف</button>
       </div>`,
     root,
   );

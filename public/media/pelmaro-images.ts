@@ -2,6 +2,7 @@ import { html, render } from "lit-html";
 import { phonePlugins } from "../common/phone.ts";
 import { publish } from "../common/publish.ts";
 import { cancelButton, listSheet } from "../ui/drawn-sheet.ts";
+import { orBack } from "../ui/sheets.ts";
 import { chooseFile, PICTURE_FILES } from "./choose-file.ts";
 import { type FrameShape, ImageCrop } from "./image-crop.ts";
 import { compressImageToLimit } from "./img-utils.ts";
@@ -46,19 +47,16 @@ export function pickAppPhoto(
 }
 
 async function pickAndCrop(options: PhotoOptions, callback?: PhotoCallback): Promise<string | null> {
-  const loading = showLoading();
-  let photo: string | null = null;
-  try {
+  const whole = options.shape === "rect";
+  const small = async () => {
     const picked = await pick(options);
-    if (picked && options.shape === "rect") {
-      photo = await compressImageToLimit(picked, undefined, options.maxBytes || 280_000);
-    } else if (picked) {
-      loading.remove();
-      photo = await crop(picked, options);
-    }
-  } finally {
-    loading.remove();
-  }
+    return picked && compressImageToLimit(picked, undefined, options.maxBytes || 280_000);
+  };
+  const framed = async () => {
+    const picked = await orBack(() => pick(options), loadingSign());
+    return picked && crop(picked, options);
+  };
+  const photo = await (whole ? orBack(small, loadingSign()) : framed());
   callback?.(photo);
   return photo;
 }
@@ -90,12 +88,11 @@ const crop = (picture: PictureSource, { shape, maxSize, quality, maxBytes, title
     }),
   );
 
-function showLoading(): HTMLElement {
+function loadingSign(): HTMLElement {
   document.getElementById("photoLoading")?.remove();
   const overlay = document.createElement("div");
   overlay.id = "photoLoading";
   render(html`<i class="spinner"></i><b>در حال افزودن تصویر</b><small>لطفاً منتظر بمانید…</small>`, overlay);
-  document.body.append(overlay);
   return overlay;
 }
 

@@ -76,8 +76,8 @@ async function showEditor(root: HTMLElement, file: File, choice: RoundPhotoChoic
       <div id="cpeStage"></div>
       <p>${choice.hint}</p>
       <div class="row">
-        <button type="button" class="btn-neutral" @click=${() => closeSheet(root)}>انصراف</button>
         <button type="button" class="btn-primary" @click=${confirm}>ادامه</button>
+        <button type="button" class="btn-neutral" @click=${() => closeSheet(root)}>انصراف</button>
       </div>
     </div>`,
     root,

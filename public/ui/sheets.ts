@@ -49,3 +49,20 @@ function forget(element: HTMLElement): Layer | undefined {
   const at = layers.findIndex((layer) => layer.element === element);
   return at < 0 ? undefined : layers.splice(at, 1)[0];
 }
+
+/**
+ * Lets the back button end a wait, as for a photo that is being prepared, and not the form under it: the answer is null
+ * then, and what still arrives is dropped. `shown` is what tells of the wait, if the form does not.
+ */
+export function orBack<T>(work: () => Promise<T>, shown = document.createElement("i")): Promise<T | null> {
+  document.body.append(shown);
+  return new Promise((resolve, reject) => {
+    openSheet(shown, () => {
+      shown.remove();
+      resolve(null);
+    });
+    work()
+      .then(resolve, reject)
+      .finally(() => closeSheet(shown));
+  });
+}

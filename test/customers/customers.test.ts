@@ -116,6 +116,9 @@ test("selected customers go to the trash with their ledger rows, the hidden ones
   ];
   const { page, dialogs, stored } = await open("customers", { store: { customers, ledger } });
   await hold(page, "پروین", "select");
+  await page.keyboard.press("Escape");
+  assert.ok(await page.locator("#bulkBar").isHidden(), "back ends the selection and stays on the page");
+  await hold(page, "پروین", "select");
   await page.locator("[data-key]", { hasText: "یاسر" }).click();
   assert.equal(await page.innerText("#bulkCount"), "2 انتخابشده");
   await page.click("#searchToggle");

@@ -45,6 +45,32 @@ test("a voice note, a file and the position go with the new job", async () => {
   assert.ok(voice?.mediaId && voice.size > 0 && !voice.dataUrl);
 });
 
+test("back ends a photo on its way and not the form; a late position still reaches the job", async () => {
+  const { page, context, stored } = await open("jobs", { query: "action=new" });
+  await context.grantPermissions(["geolocation"]);
+  await page.evaluate(`navigator.geolocation.getCurrentPosition = (found) => {
+    arrive = () => found({ coords: { latitude: 35.7, longitude: 51.4 } });
+  }`);
+  const form = page.locator("#jobFormSheet");
+  await form.locator('[name="title"]').fill("سیم کشی");
+  const chooser = page.waitForEvent("filechooser");
+  await form.getByText("📷 گالری").click();
+  await chooser;
+  await page.locator("#photoLoading").waitFor();
+  await page.keyboard.press("Escape");
+  await page.locator("#photoLoading").waitFor({ state: "detached" });
+  await form.getByText("📍 ثبت موقعیت فعلی").click();
+  await form.getByText("ذخیره", { exact: true }).click();
+  await form.waitFor({ state: "detached" });
+  assert.deepEqual(
+    (await stored<Job[]>("jobs")).map(({ title, lat }) => [title, lat]),
+    [["سیم کشی", null]],
+  );
+  await page.waitForFunction("window.arrive");
+  await page.evaluate("arrive()");
+  assert.equal((await stored<Job[]>("jobs"))[0]?.lat, 35.7);
+});
+
 test("without a microphone the phone's sound files are offered; a no adds nothing", async () => {
   const { page, dialogs } = await open("jobs", { query: "action=new", answers: [false] });
   await page.evaluate(() => {
@@ -66,6 +92,8 @@ test("the profile adds and removes attachments at once", async () => {
   await (await chooser).setFiles(textFile);
   await profile.getByText("پیوستها (1)").waitFor();
   assert.equal((await stored<Job[]>("jobs"))[0]?.media?.[0]?.name, textFile.name);
+  // back from the background the store is read anew
+  await page.evaluate("AppDB.invalidate()");
   await profile.getByText("حذف").click();
   await profile.getByText("پیوستی ثبت نشده.").waitFor();
   assert.deepEqual(dialogs, ["این پیوست حذف شود؟"]);
