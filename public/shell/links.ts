@@ -5,6 +5,7 @@ import type { Space } from "../core/catalogue/spaces.ts";
 import { customerPosition } from "../core/customers/customers.ts";
 import { AppDB } from "../core/db.ts";
 import { builderMode, preferredBuilder } from "../core/invoices/builder-choice.ts";
+import { takeUpInvoice } from "../core/invoices/unfinished.ts";
 import type { PageName } from "./pages.ts";
 
 /**
@@ -116,12 +117,15 @@ export interface NewInvoice {
   customerId?: string;
   customerName?: string;
   jobId?: string;
-  /** The first line, in the place of those that wait in the draft. */
+  /** The line that a new one begins with. */
   row?: InvoiceDraftRow;
 }
 
-/** Starts an invoice for a customer or a job. */
+/** Starts an invoice for a customer or a job, or goes on with the unfinished one. */
 export function newInvoice({ customerId = "", customerName = "", jobId = "", row }: NewInvoice): void {
+  const underWay = takeUpInvoice({ customerId, customerName, jobId });
+  if (underWay) openPage("invoice_select", { jobId });
+  if (underWay !== false) return;
   const handed = {
     invoiceCustomerId: customerId,
     invoiceCustomerName: customerName,
@@ -129,7 +133,7 @@ export function newInvoice({ customerId = "", customerName = "", jobId = "", row
     invoiceJobId: jobId,
   };
   if (!handOver(handed)) return;
-  if (row) AppDB.setQuiet("invoice", [row]);
+  if (row) AppDB.setQuiet("invoice", [...AppDB.list("invoice"), row]);
   openPage("invoice_select", { jobId });
 }
 

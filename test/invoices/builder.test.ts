@@ -49,7 +49,10 @@ async function save({ page }: Opened, answer?: string) {
 test("an invoice from the catalogue's rows to the customer's account", async () => {
   // the catalogue writes one addition to three places
   const opened = await builder({
-    store: { invoice: [row], invoiceDraftItems: [row], pendingInvoiceItem: row },
+    store: {
+      ...{ invoice: [row], invoiceDraftItems: [row], pendingInvoiceItem: row },
+      savedInvoices: [savedInvoice, { ...savedInvoice, id: "inv_8", number: "۱۰۰۱" }],
+    },
     answers: ["20000"],
   });
   const { page, stored } = opened;
@@ -78,7 +81,7 @@ test("an invoice from the catalogue's rows to the customer's account", async () 
   const invoice = (await stored<Invoice[]>("savedInvoices")).at(-1)!;
   assert.deepEqual(
     [invoice.number, invoice.total, invoice.discount, invoice.lineDiscount, invoice.customerName],
-    [1001, 375_000, 20_000, 25_000, "شرکت نور"],
+    [1002, 375_000, 20_000, 25_000, "شرکت نور"],
   );
   const charges = await stored<{ refId: string; amount: number }[]>("ledger");
   assert.deepEqual(
@@ -86,7 +89,7 @@ test("an invoice from the catalogue's rows to the customer's account", async () 
     [375_000],
   );
   assert.equal(await stored("invoice"), null);
-  assert.equal((await stored("invoiceSettings")).nextNum, 1002);
+  assert.equal((await stored("invoiceSettings")).nextNum, 1003);
 });
 
 test("an edit keeps what was typed while other screens are open, and never touches the new invoice's draft", async () => {
@@ -98,6 +101,7 @@ test("an edit keeps what was typed while other screens are open, and never touch
   const { page, stored } = opened;
   assert.equal(await page.textContent("#vPayable"), "۹۰٬۰۰۰ تومان");
   assert.equal(await page.textContent("#jobLinkDisplay"), "بدون اتصال به کار");
+  assert.equal(await stored("invoiceEditDrafts"), null, "nothing was changed yet");
   await page.click("[aria-label='ویرایش تیتر، تاریخ و شماره']");
   await page.fill("#tTitle", "تعمیر آسانسور");
   await page.check("#swTax");

@@ -18,3 +18,11 @@ export function nextInvoiceNumber({ autoNum, nextNum }: Partial<InvoiceSettings>
   );
   return String(Math.max(after, counter));
 }
+
+/** The settings with a counter that no stored invoice has used yet: it may have been set back, or an import brought more. */
+export function withFreeNumber(settings: InvoiceSettings = loadSettings()): InvoiceSettings {
+  const taken = new Set(AppDB.list("savedInvoices").map(leadingNumber));
+  let nextNum = Number(settings.nextNum) || FIRST;
+  while (taken.has(nextNum)) nextNum++;
+  return { ...settings, nextNum };
+}

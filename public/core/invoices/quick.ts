@@ -3,6 +3,7 @@ import { todayUtc } from "../../common/jalali.ts";
 import type { Customer, Invoice, InvoiceLine, MediaItem } from "../../common/records.ts";
 import { AppDB } from "../db.ts";
 import { Accounting } from "../ledger/accounting.ts";
+import { leadingNumber } from "./numbering.ts";
 
 /** An invoice of one line, known by its title and final amount. */
 
@@ -52,5 +53,4 @@ function quickInvoice(
 
 /** One more than the largest number in use; the builders count on their own. */
 const nextNumber = (invoices: readonly Invoice[]): number =>
-  invoices.reduce((most, invoice) => Math.max(most, Number.parseInt(String(invoice?.number), 10) || 0), 0) +
-  1;
+  invoices.reduce((most, invoice) => Math.max(most, leadingNumber(invoice)), 0) + 1;

@@ -16,6 +16,7 @@ import { nextInvoiceNumber } from "../../core/invoices/numbering.ts";
 import { type InvoiceSettings, loadSettings } from "../../core/invoices/settings.ts";
 import { findJob } from "../../core/jobs/record.ts";
 import { HANDED_OVER, lineOfRow, rowOfLine, waitingRows } from "./draft.ts";
+import { type EditDrafts, editDrafts } from "./edit-drafts.ts";
 
 /**
  * What the classic builder opens with, and the drafts that it keeps. As in the modern builder, a new invoice and an
@@ -31,11 +32,7 @@ export interface OpenSheet {
 declare module "../../core/stored-keys.ts" {
   interface StoredValues {
     nostalgicInvoiceDraft: ClassicForm;
-    nostalgicEditDraft: {
-      form: ClassicForm;
-      /** The invoice as the edit began; its draft is void once that has changed. */
-      base: string;
-    };
+    nostalgicEditDrafts: EditDrafts;
   }
 }
 
@@ -53,18 +50,16 @@ export function openSheet(query: URLSearchParams): OpenSheet {
   const editing = ["1", "true"].includes(query.get("edit") ?? "") ? getText("editInvoiceId") : "";
   if (!editing) AppDB.remove("editInvoiceId");
   const stored = editing ? findInvoice(editing) : null;
-  const form = stored ? editForm(stored) : newForm(query.get("jobId") ?? "");
+  const form = stored
+    ? (edits.of(stored.id, classicForm(stored)) ?? editForm(stored))
+    : newForm(query.get("jobId") ?? "");
   if (!form.items.length) form.items.push(newLine());
   return { form, stored };
 }
 
-function editForm(stored: Invoice): ClassicForm {
-  const draft = AppDB.get("nostalgicEditDraft");
-  const going = draft?.form?.editingId === stored.id && draft.base === baseOf(stored);
-  return withDefaults(going ? draft.form : classicForm(stored));
-}
+const edits = editDrafts<ClassicForm>("nostalgicEditDrafts");
 
-const baseOf = (stored: Invoice): string => JSON.stringify(classicForm(stored));
+const editForm = (stored: Invoice): ClassicForm => withDefaults(classicForm(stored));
 
 function newForm(jobId: string): ClassicForm {
   const customerId = getText("invoiceCustomerId");
@@ -178,7 +173,7 @@ export function keepSheet(open: OpenSheet, leaving = false): boolean {
 }
 
 function storeDraft({ form, stored }: OpenSheet, write: typeof AppDB.setSync): boolean {
-  if (stored) return write("nostalgicEditDraft", { form, base: baseOf(stored) });
+  if (stored) return edits.keep(stored.id, classicForm(stored), editForm(stored), form, write);
   // a number that nobody typed follows the invoices saved meanwhile
   const number = form.number === nextInvoiceNumber() ? "" : form.number;
   const safe = AppDB.atomically(
@@ -196,7 +191,6 @@ function drop(keys: readonly string[]): void {
 /** Drops the draft of this invoice; that of the other kind stays. */
 export function dropSheet({ stored }: OpenSheet): void {
   AppDB.remove("editInvoiceId");
-  drop(
-    stored ? ["nostalgicEditDraft"] : ["nostalgicInvoiceDraft", "invoiceDraft", "invoice", ...HANDED_OVER],
-  );
+  if (stored) edits.drop(stored.id);
+  else drop(["nostalgicInvoiceDraft", "invoiceDraft", "invoice", ...HANDED_OVER]);
 }

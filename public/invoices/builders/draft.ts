@@ -12,8 +12,10 @@ import {
   invoiceForm,
   UNTITLED,
 } from "../../core/invoices/invoice.ts";
-import { type InvoiceSettings, loadSettings } from "../../core/invoices/settings.ts";
+import { withFreeNumber } from "../../core/invoices/numbering.ts";
+import type { InvoiceSettings } from "../../core/invoices/settings.ts";
 import { findJob } from "../../core/jobs/record.ts";
+import { type EditDrafts, editDrafts } from "./edit-drafts.ts";
 
 /**
  * What the modern builder opens with, and the draft that it keeps while the user moves between screens. A new
@@ -30,20 +32,17 @@ export interface OpenInvoice {
 
 interface Draft {
   form: Partial<InvoiceForm> & { items: FormLine[] };
-  /** Of an edit: the invoice, and its form when the edit began. */
-  id?: string;
-  base?: string;
 }
 
 declare module "../../core/stored-keys.ts" {
   interface StoredValues {
     invoiceDraft: Draft;
-    invoiceEditDraft: Draft;
+    invoiceEditDrafts: EditDrafts;
   }
 }
 
 const NEW_DRAFT = "invoiceDraft";
-const EDIT_DRAFT = "invoiceEditDraft";
+const edits = editDrafts<InvoiceForm>("invoiceEditDrafts");
 /** What other screens hand over. It is taken once: left in place, a row would come back on the next invoice. */
 export const HANDED_OVER = [
   "invoiceDraftItems",
@@ -62,12 +61,9 @@ export function openInvoice(query: URLSearchParams): OpenInvoice {
   if (!stored) return { form: newForm(jobId), stored: null, id: editing || null };
 
   const form = editForm(stored);
-  const draft = AppDB.get(EDIT_DRAFT);
-  // a draft of what the invoice no longer is would undo the change made since
-  const going = draft?.id === editing && draft.base === JSON.stringify(form);
-  if (going) Object.assign(form, draft.form);
-  else linkJob(form, form.jobId || jobId);
-  return { form, stored, id: editing };
+  const going = edits.of(editing, form);
+  if (!going) linkJob(form, form.jobId || jobId);
+  return { form: going ?? form, stored, id: editing };
 }
 
 /** The form that an edit starts from. */
@@ -78,10 +74,10 @@ function editForm(stored: Invoice): InvoiceForm {
 }
 
 /** The form that a new invoice starts from. */
-function emptyForm(settings: InvoiceSettings = loadSettings()): InvoiceForm {
+function emptyForm(settings: InvoiceSettings = withFreeNumber()): InvoiceForm {
   return {
     title: UNTITLED,
-    number: settings.autoNum === false ? "" : settings.nextNum || 1001,
+    number: settings.autoNum === false ? "" : settings.nextNum,
     date: todayLocal(),
     taxPercent: settings.taxEnabled ? readNumber(settings.taxPercent) : 0,
     dueDays: readNumber(settings.dueDays) || 30,
@@ -127,7 +123,7 @@ function continues(
   return (
     rows.length > 0 &&
     JSON.stringify(own) === JSON.stringify(rows.slice(0, own.length)) &&
-    (!handed.jobId || handed.jobId === form.jobId) &&
+    (!handed.jobId || !form.jobId || handed.jobId === form.jobId) &&
     (!handed.customerId || !form.customerId || handed.customerId === form.customerId)
   );
 }
@@ -201,7 +197,8 @@ export function keepDraft(open: OpenInvoice, leaving = false): boolean {
 
 function storeDraft({ form, stored, id }: OpenInvoice, write: typeof AppDB.setSync): boolean {
   if (stored && id) {
-    return write(EDIT_DRAFT, { id, base: JSON.stringify(editForm(stored)), form });
+    const start = editForm(stored);
+    return edits.keep(id, start, start, form, write);
   }
   // only what the user has set: the rest follows the settings and the day on which the draft is taken up again
   const start = emptyForm();
@@ -217,6 +214,6 @@ function storeDraft({ form, stored, id }: OpenInvoice, write: typeof AppDB.setSy
 /** Drops the draft of this invoice; that of the other kind stays. */
 export function dropDraft({ stored }: OpenInvoice): void {
   AppDB.remove("editInvoiceId");
-  const keys = stored ? [EDIT_DRAFT] : [NEW_DRAFT, "invoice", "nostalgicInvoiceDraft", ...HANDED_OVER];
-  for (const key of keys) AppDB.remove(key);
+  if (stored) edits.drop(stored.id);
+  else for (const key of [NEW_DRAFT, "invoice", "nostalgicInvoiceDraft", ...HANDED_OVER]) AppDB.remove(key);
 }

@@ -1,6 +1,6 @@
 import { publish } from "../../common/publish.ts";
 import { otherThanModern } from "../../core/invoices/builder-choice.ts";
-import { loadSettings } from "../../core/invoices/settings.ts";
+import { withFreeNumber } from "../../core/invoices/numbering.ts";
 import { BackNav } from "../../shell/back-nav.ts";
 import { openPreview } from "../../shell/links.ts";
 import { startScreen } from "../../shell/screen.ts";
@@ -37,7 +37,7 @@ function start(): void {
   // the gate is opening another page: what was handed over is for that one
   if (otherThanModern(location.search)) return;
   const query = new URLSearchParams(location.search);
-  Object.assign(page, openInvoice(query), { settings: loadSettings() });
+  Object.assign(page, openInvoice(query), { settings: withFreeNumber() });
   onRender(renderPage);
   publish("render", render);
   render();
