@@ -90,6 +90,7 @@ const SHAPES: Readonly<Record<string, Shape>> = {
       },
     },
   },
+  contracts: { prefix: "ct", ids: ["id"], texts: ["title", "party", "body", "status", "updatedAt"] },
   savedInvoices: {
     prefix: "inv",
     ids: ["id", "customerId", "jobId", "linkedJobId"],

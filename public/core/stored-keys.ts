@@ -18,6 +18,7 @@ import type {
 import type { ActivityPack } from "./community/activity-pack.ts";
 import type { FeedRow } from "./community/inbox.ts";
 import type { PortfolioPost } from "./community/posts.ts";
+import type { Contract } from "./contracts/contracts.ts";
 import type { LeaderboardEntry } from "./games/scores.ts";
 import type { InvoiceSettings } from "./invoices/settings.ts";
 import type { BlockedUser } from "./social/blocked.ts";
@@ -53,6 +54,7 @@ export interface StoredLists {
   invoiceTitles: string;
   invoiceUnits: string;
   dashToolboxIds: string;
+  contracts: Contract;
   appFriends: FriendEntry;
   friendRequestsOut: FriendRequest;
   friendRequestsIn: FriendRequest;
