@@ -2,7 +2,7 @@ import { todayLocal } from "../common/jalali.ts";
 import { Accounting } from "../core/ledger/accounting.ts";
 import { byId } from "../ui/dom.ts";
 import "./app-mode.ts";
-import { AppDB } from "../core/db.ts";
+import { openInvoices } from "../core/invoices/open.ts";
 import { clearDoneReports, startBugChecklist } from "./home/bug-checklist.ts";
 import { markRole } from "./home/role-mark.ts";
 import { hasStatus, jobCounter, jobDay, jobs } from "./home/summary.ts";
@@ -11,7 +11,7 @@ import { openPage } from "./links.ts";
 import { isShipped } from "./pages.ts";
 import { startScreen } from "./screen.ts";
 
-/** The earlier home screen: it goes by what the invoices themselves say, and repairs the accounts it shows. */
+/** The earlier home screen. It repairs the accounts that it shows. */
 startScreen(() => {
   markRole();
   drawGreeting();
@@ -30,9 +30,7 @@ function drawCounts(): void {
   const today = todayLocal();
   const waiting = count("new", "todo", "scheduled", "in_progress");
   const postponed = count("postponed");
-  const open = AppDB.list("savedInvoices").filter(
-    ({ paidAmount = 0, total = 0 }) => paidAmount < total,
-  ).length;
+  const open = openInvoices().length;
   drawStats([
     {
       label: "کار در انتظار",
@@ -59,7 +57,7 @@ function drawCounts(): void {
       count: open,
       shade: open ? "warn" : "good",
       tone: "good",
-      open: () => openPage("invoices_list", { filter: "unpaid" }),
+      open: () => openPage("invoices_list", { filter: "open" }),
     },
   ]);
 }

@@ -1,13 +1,14 @@
 import { Accounting } from "../core/ledger/accounting.ts";
 import { byId } from "../ui/dom.ts";
 import "./app-mode.ts";
+import { openInvoices } from "../core/invoices/open.ts";
 import "../core/trash/trash.ts";
 import { startBugChecklist } from "./home/bug-checklist.ts";
 import { renderCal, startCalendar } from "./home/calendar-view.ts";
 import { DashTheme } from "./home/dash-theme.ts";
 import { startPager } from "./home/pager.ts";
 import { markRole } from "./home/role-mark.ts";
-import { jobCounter, openInvoices } from "./home/summary.ts";
+import { jobCounter } from "./home/summary.ts";
 import { drawBalances, drawGreeting, drawJobs, drawStats } from "./home/summary-view.ts";
 import { renderDashToolbox } from "./home/toolbox.ts";
 import { openPage } from "./links.ts";
@@ -78,7 +79,7 @@ function drawCounts(): void {
       ...card(openInvoices().length),
       tone: "danger",
       icon: "invoice",
-      open: () => openPage("invoices_list", { filter: "unpaid" }),
+      open: () => openPage("invoices_list", { filter: "open" }),
     },
   ]);
 }

@@ -30,7 +30,7 @@ interface Queries {
     date?: string;
     customerId?: string;
   };
-  invoices_list: { filter?: "paid" | "unpaid" };
+  invoices_list: { filter?: "paid" | "unpaid" | "open" };
   invoice_select: Builder;
   invoice_nostalgic: Builder;
   invoice_builder_chooser: Builder;

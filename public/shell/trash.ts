@@ -1,4 +1,5 @@
 import { html, render } from "lit-html";
+import { findCustomer } from "../core/customers/customers.ts";
 import { AppTrash, type TrashEntry } from "../core/trash/trash.ts";
 import { byId } from "../ui/dom.ts";
 import { BackNav } from "./back-nav.ts";
@@ -30,12 +31,22 @@ const card = (entry: TrashEntry) => html`
       <span class="badge plain">${TAGS[entry.type || "generic"] ?? entry.type}</span>
       <span><bdi>${entry.label || "بدون عنوان"}</bdi></span>
     </h2>
+    ${party(entry)}
     <p class="trash-when muted">حذف: ${new Date(entry.deletedAt).toLocaleString("fa-IR")} · ${timeLeft(entry)}</p>
     <div class="buttons">
       <button class="btn-primary" type="button" @click=${() => restore(entry)}>بازیابی</button>
       <button class="btn-danger" type="button" @click=${() => removeForGood(entry)}>حذف قطعی</button>
     </div>
   </article>`;
+
+/** Whose invoice or job it was, where the label does not say so. */
+function party({ label, payload }: TrashEntry) {
+  const { invoice, job } = payload ?? {};
+  const name =
+    (invoice ?? job) &&
+    (findCustomer((invoice ?? job)!.customerId)?.name || invoice?.customerName || job?.guestName);
+  return name && !label?.includes(name) ? html`<p>👤 <bdi>${name}</bdi></p>` : "";
+}
 
 function timeLeft(entry: TrashEntry): string {
   const hours = AppTrash.hoursLeft(entry);

@@ -92,15 +92,22 @@ test("the day and night button shows the mode, and two presses return to it", as
   assert.deepEqual(await state(), ["night", false]);
 });
 
-test("the older desk counts by what the invoices say", async () => {
+test("the open invoices that are counted are those that the card opens, on the older desk too", async () => {
   const savedInvoices = [
     { id: "i", total: 100, paidAmount: 80, settledDiscount: 20 },
-    { id: "k", total: 100, paidAmount: 100 },
+    { id: "k", title: "جزئی", total: 100, paidAmount: 60 },
+    { id: "l", title: "گذشته", total: 100, dueDate: "2025-01-01" },
   ];
   const jobs = [
     { id: "1", status: "in_progress", scheduledAt: "2025-06-10T09:00" },
     { id: "2", status: "postponed" },
   ];
   const { page } = await open("app-dashboard-redesign", { store: { ...accounts, jobs, savedInvoices } });
-  assert.deepEqual(await page.locator(".stat-num").allTextContents(), ["1", "1", "1", "1"]);
+  assert.deepEqual(await page.locator(".stat-num").allTextContents(), ["1", "1", "1", "2"]);
+  for (const desk of ["app-dashboard-redesign", "app"]) {
+    await page.goto(new URL(`${desk}.html`, page.url()).href);
+    await page.getByRole("button", { name: "فاکتور باز" }).click();
+    await page.waitForURL(/invoices_list/);
+    assert.equal(await page.locator("#invoiceList [data-key]").count(), 2);
+  }
 });

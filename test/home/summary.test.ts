@@ -1,6 +1,7 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import type { Invoice, Job } from "../../public/common/records.ts";
+import { openInvoices } from "../../public/core/invoices/open.ts";
 import { Accounting } from "../../public/core/ledger/accounting.ts";
 import {
   activityByDay,
@@ -8,13 +9,7 @@ import {
   type DayActivityEntry,
   monthGrid,
 } from "../../public/shell/home/calendar.ts";
-import {
-  greeting,
-  openInvoices,
-  postponedJobs,
-  topBalances,
-  upcomingJobs,
-} from "../../public/shell/home/summary.ts";
+import { greeting, postponedJobs, topBalances, upcomingJobs } from "../../public/shell/home/summary.ts";
 import { chosenTools, DashToolboxDefaultIds, toolTarget } from "../../public/shell/home/tools.ts";
 import { seed } from "../store.ts";
 

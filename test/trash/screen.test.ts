@@ -42,3 +42,9 @@ test("what was deleted can be brought back or removed for good", async () => {
     "برای همیشه حذف شود؟ دیگر قابل برگشت نیست.",
   ]);
 });
+
+test("an invoice in the trash names its customer", async () => {
+  const appTrash = [entry("i", "invoice", "#12 نصب", 5, { invoice: { id: "i", customerId: "c1" } })];
+  const { page } = await open("trash", { store: { appTrash, customers: [{ id: "c1", name: "رضا احمدی" }] } });
+  await page.getByText("رضا احمدی").waitFor();
+});

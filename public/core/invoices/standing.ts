@@ -6,7 +6,8 @@ import { invoicePaidDisc } from "../receipts.ts";
 
 /** Where an invoice stands: what is paid of it, and whether it is due. */
 
-export type InvoiceFilter = "all" | "unpaid" | "partial" | "overdue" | "paid";
+/** "open" comes from the home screen only, with all that it counts; no chip stands for it. */
+export type InvoiceFilter = "all" | "unpaid" | "partial" | "overdue" | "paid" | "open";
 
 export const DUE_STATES = {
   closed: { label: "بسته", cls: "inv-paid" },
@@ -21,7 +22,7 @@ export interface Standing {
   pay: PayStatus;
   due: keyof typeof DUE_STATES;
   /** The one state that the filters, the order and the card's colour go by. */
-  status: Exclude<InvoiceFilter, "all">;
+  status: Exclude<InvoiceFilter, "all" | "open">;
 }
 
 export function standingOf(invoice: Invoice, today = todayUtc()): Standing {

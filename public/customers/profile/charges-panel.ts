@@ -80,7 +80,8 @@ export function editChargeItem(type: DocumentType, id: string): void {
 }
 
 function deleteChargeItem(type: DocumentType, id: string): void {
-  if (!confirm(type === "invoice" ? "این فاکتور حذف شود؟" : "این کار حذف شود؟")) return;
+  const name = type === "invoice" ? "فاکتور" : "کار";
+  if (!confirm(`این ${name} برای همیشه حذف شود؟ دیگر قابل برگشت نیست.`)) return;
   const removed =
     type === "job" ? Accounting.removeJobOnly(id) : Accounting.removeDocument(type, id, customer().id);
   if (!removed) return;

@@ -48,5 +48,9 @@ function editDoneJob(id: string): void {
 }
 
 function deleteDoneJob(id: string): void {
-  if (confirm("این کار حذف شود؟") && Accounting.removeDocument("job", id, customer().id)) refresh();
+  if (
+    confirm("این کار برای همیشه حذف شود؟ دیگر قابل برگشت نیست.") &&
+    Accounting.removeDocument("job", id, customer().id)
+  )
+    refresh();
 }

@@ -52,10 +52,11 @@ export function startInvoice(): void {
 function save() {
   const { title, amount, media } = draft;
   if (amount <= 0) return alert("مبلغ فاکتور را وارد کنید");
-  if (!saveQuickInvoice(customer(), { title: title.trim(), amount, media })) return alert(STORE_FULL);
+  const saved = saveQuickInvoice(customer(), { title: title.trim(), amount, media });
+  if (!saved) return alert(STORE_FULL);
   sheet.close();
   refresh();
-  switchTab("invoices");
+  switchTab("invoices", saved.id);
   alert(`فاکتور با مبلغ ${toman(amount)} ثبت شد.`);
 }
 

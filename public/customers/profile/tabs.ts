@@ -41,12 +41,17 @@ export function bindTabs(): void {
   });
 }
 
-export function switchTab(tab: Tab): void {
+/** Shows a list, from the record on that is named. */
+export function switchTab(tab: Tab, id = ""): void {
   currentTab = tab;
   for (const button of document.querySelectorAll<HTMLElement>("[data-tab]")) {
     button.classList.toggle("active", button.dataset.tab === tab);
   }
   renderTab();
+  if (id)
+    content()
+      .querySelector(`[data-id="${CSS.escape(id)}"]`)
+      ?.scrollIntoView({ block: "center" });
 }
 
 export function renderTab(): void {

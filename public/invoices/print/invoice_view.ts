@@ -155,7 +155,7 @@ function openActions(id: string, title: string, actions: Action[]): void {
 }
 
 function deleteInv(): void {
-  if (!inv || !confirm("این فاکتور حذف شود؟")) return;
+  if (!inv || !confirm("این فاکتور برای همیشه حذف شود؟ دیگر قابل برگشت نیست.")) return;
   if (Accounting.removeDocument("invoice", inv.id, inv.customerId)) goList();
 }
 

@@ -96,6 +96,6 @@ startScreen(() => {
   for (const chip of chips()) chip.onclick = () => setFilter(chip.dataset.f!);
 
   const asked = new URLSearchParams(location.search).get("filter");
-  setFilter(chips().some((chip) => chip.dataset.f === asked) ? asked! : "all");
+  setFilter(asked === "open" || chips().some((chip) => chip.dataset.f === asked) ? asked! : "all");
   setTimeout(loadActions, 100);
 });

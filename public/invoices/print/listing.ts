@@ -6,6 +6,7 @@ import type { Invoice } from "../../common/records.ts";
 import type { Finder } from "../../common/search.ts";
 import { findCustomer } from "../../core/customers/customers.ts";
 import { AppDB } from "../../core/db.ts";
+import { openInvoices } from "../../core/invoices/open.ts";
 import { type InvoiceFilter, type Standing, standingOf } from "../../core/invoices/standing.ts";
 
 export const SORTS: Record<string, string> = {
@@ -32,8 +33,9 @@ const ORDERS: Record<string, Order> = {
 /** Where an invoice stands takes the ledger to tell: it is asked for every invoice only where the choice needs it. */
 export function listedInvoices(filter: InvoiceFilter, sort: string): Invoice[] {
   const today = todayUtc();
-  const invoices = AppDB.list("savedInvoices").filter(Boolean);
-  if (filter === "all" && sort !== "status") return invoices.sort(ORDERS[sort] ?? newestFirst);
+  const invoices = filter === "open" ? openInvoices() : AppDB.list("savedInvoices").filter(Boolean);
+  const every = filter === "all" || filter === "open";
+  if (every && sort !== "status") return invoices.sort(ORDERS[sort] ?? newestFirst);
 
   const rank = new Map(
     invoices.map((invoice) => [invoice, STATUS_ORDER.indexOf(standingOf(invoice, today).status)]),
@@ -41,7 +43,7 @@ export function listedInvoices(filter: InvoiceFilter, sort: string): Invoice[] {
   const byStatus: Order = (a, b) => rank.get(a)! - rank.get(b)! || newestFirst(a, b);
   const wanted = STATUS_ORDER.indexOf(filter as Standing["status"]);
   return invoices
-    .filter((invoice) => filter === "all" || rank.get(invoice) === wanted)
+    .filter((invoice) => every || rank.get(invoice) === wanted)
     .sort(sort === "status" ? byStatus : (ORDERS[sort] ?? newestFirst));
 }
 

@@ -1,10 +1,9 @@
 import { addDays } from "../../common/jalali.ts";
-import { TOLERANCE } from "../../common/money.ts";
 import { compare, newestFirst } from "../../common/order.ts";
 import { own } from "../../common/own.ts";
-import type { Customer, Invoice, Job } from "../../common/records.ts";
+import type { Customer, Job } from "../../common/records.ts";
 import { AppDB } from "../../core/db.ts";
-import { Accounting } from "../../core/ledger/accounting.ts";
+import { attempt } from "../../core/invoices/open.ts";
 import { dayOf } from "../../core/ledger/values.ts";
 
 /** What the home screen says of the business: counts, the coming work, and who owes or is owed the most. */
@@ -49,32 +48,6 @@ export function greeting(hour: number): string {
   if (hour >= 12 && hour < 17) return "ظهر بخیر";
   if (hour >= 17 && hour < 21) return "عصر بخیر";
   return "شب بخیر";
-}
-
-/** Invoices that still await money, by what the ledger holds for them. */
-export const openInvoices = (): Invoice[] => AppDB.list("savedInvoices").filter(isOpen);
-
-function isOpen(invoice: Invoice): boolean {
-  const total = invoice.total ?? 0;
-  if (total <= 0) return false;
-  const stored = {
-    paid: invoice.paidAmount ?? 0,
-    discount: invoice.settledDiscount ?? 0,
-  };
-  const { paid, discount } = invoice.customerId
-    ? attempt(() => Accounting.paidOnInvoice(invoice), stored)
-    : stored;
-  return paid < total && paid + discount < total - TOLERANCE;
-}
-
-/** One damaged account must not take the whole screen with it. */
-function attempt<T>(work: () => T, otherwise: T): T {
-  try {
-    return work();
-  } catch (error) {
-    console.error("home", error);
-    return otherwise;
-  }
 }
 
 /** The open jobs of the coming week; those without a date come first. */
