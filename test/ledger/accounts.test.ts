@@ -4,6 +4,7 @@ import type { Customer, Invoice, Job, LedgerEntry, Payment } from "../../public/
 import { AppDB } from "../../public/core/db.ts";
 import { changeJob } from "../../public/core/jobs/change.ts";
 import { Accounting } from "../../public/core/ledger/accounting.ts";
+import { savePayment } from "../../public/core/receipts.ts";
 import { AppTrash } from "../../public/core/trash/trash.ts";
 import { alerts, anyStore, phone, seed, stored } from "../store.ts";
 
@@ -517,6 +518,29 @@ test("what was done wrong and is put right leaves no trace in the account", asyn
       detour();
       assert.deepEqual(shown(), before);
     });
+  }
+});
+
+test("what was deleted one after the other comes back whole, whichever is restored first", () => {
+  for (const order of [
+    [0, 1, 2],
+    [2, 1, 0],
+    [1, 2, 0],
+  ]) {
+    open({ jobs: [job("j", 800)], savedInvoices: [invoice("i", 700)], payments: [] });
+    const shares = { j: ["job", 800], i: ["invoice", 107] } as const;
+    const allocations = Object.entries(shares).map(([refId, [type, amount]]) => ({ type, refId, amount }));
+    savePayment({ customerId: "c1", amount: 907, date: "2025-03-01", method: "cash", note: "", allocations });
+    const receipts = () => AppDB.list("payments").map(({ amount }) => amount);
+    const before = lines();
+    const deleted = [
+      AppTrash.softDeleteJob(AppDB.findById("jobs", "j")),
+      AppTrash.softDeletePayment(AppDB.list("payments")[0]),
+      AppTrash.softDeleteCustomer(reza),
+    ];
+    for (const place of order) assert.ok(AppTrash.restore(deleted[place]!.id));
+    assert.deepEqual([lines(), receipts()], [before, [907]], `restored as ${order}`);
+    assert.equal(Accounting.quickCustomerNet(reza), 593);
   }
 });
 

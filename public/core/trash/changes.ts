@@ -1,6 +1,7 @@
 import { isRealCustomer } from "../../common/ids.ts";
+import { clone } from "../../common/json.ts";
 import { compare } from "../../common/order.ts";
-import type { LedgerEntry, Payment, PaymentAllocation } from "../../common/records.ts";
+import type { Invoice, Job, LedgerEntry, Payment, PaymentAllocation } from "../../common/records.ts";
 import { AppDB } from "../db.ts";
 import { CUSTOMER_DELETED } from "../ledger/values.ts";
 import { soundRecords } from "../sound-records.ts";
@@ -21,7 +22,7 @@ interface Change {
 
 export type Changes = Partial<Record<Key, Change[]>>;
 
-/** Runs a deletion and answers what it changed, without the record that it is about. */
+/** Runs a deletion and answers what it changed, without the record that it is about: copies, as the rows live on. */
 export function changesOf(deletion: () => void, deletedId: string): Changes {
   const texts = new Map(KEYS.map((key) => [key, localStorage.getItem(key)]));
   deletion();
@@ -38,7 +39,7 @@ export function changesOf(deletion: () => void, deletedId: string): Changes {
     });
     if (changed.length) changes[key] = changed;
   }
-  return changes;
+  return clone(changes);
 }
 
 function rowsIn(key: Key, text: string | null): Row[] {
@@ -79,6 +80,36 @@ export function undoChanges(changes: Changes): boolean {
   });
 }
 
+/**
+ * What was deleted later, and is still in the trash, was deleted as the earlier deletion had left it. Once that one is
+ * taken back, the later one holds its records as they would have been without it.
+ */
+export function withoutEarlier<P extends Deleted>(payload: P, earlier: Changes): P {
+  const undo = <R extends Row | null | undefined>(key: Key, row: R): R => {
+    const change = row && earlier[key]?.find(({ before, after }) => (before ?? after)!.id === row.id);
+    return change ? (undone(key, row, change) as R) : row;
+  };
+  const { payment, job, invoice, changes } = payload;
+  const changed = Object.entries(changes ?? {}).map(([key, rows]) => [
+    key,
+    rows.map(({ before, after }) => ({ before: undo(key as Key, before), after: undo(key as Key, after) })),
+  ]);
+  return {
+    ...payload,
+    ...(payment && { payment: undo("payments", payment) }),
+    ...(job && { job: undo("jobs", job) }),
+    ...(invoice && { invoice: undo("savedInvoices", invoice) }),
+    ...(changes && { changes: Object.fromEntries(changed) }),
+  };
+}
+
+interface Deleted {
+  payment?: Payment;
+  job?: Job;
+  invoice?: Invoice;
+  changes?: Changes;
+}
+
 /** Whose accounts the changes bear on. */
 export const ownersIn = (changes: Changes): string[] => [
   ...new Set(
@@ -92,14 +123,18 @@ export const ownersIn = (changes: Changes): string[] => [
 function undone(key: Key, now: Row, { before, after }: Change): Row {
   const holdsMoney = key === "payments" || (key === "ledger" && (now as LedgerEntry).type === "payment");
   // a receipt and its row are always treated alike, whichever of the two was changed since
-  if (holdsMoney && before && after && !(now as LedgerEntry).voided) {
-    const left = (after as LedgerEntry).voided ? { amount: 0 } : (after as Payment);
+  if (holdsMoney && before && after && stands(now)) {
+    const left = stands(after) ? (after as Payment) : { amount: 0 };
     return withMoney(now as Payment, before as Payment, left);
   }
   if (!isSame(now, after, key)) return now;
   if (key !== "ledger") return before ?? now;
   return before ? asItsCustomer(before as LedgerEntry) : ({ ...now, voided: true } as Row);
 }
+
+/** The row counts, or will once its customer is out of the trash. */
+const stands = (row: Row & { voided?: boolean; voidReason?: string }): boolean =>
+  !row.voided || row.voidReason === CUSTOMER_DELETED;
 
 /** The customer may have gone to the trash, or come out of it, since the row stood like this. */
 function asItsCustomer(row: LedgerEntry): LedgerEntry {
@@ -111,17 +146,23 @@ function asItsCustomer(row: LedgerEntry): LedgerEntry {
   return isThere || row.voided ? row : { ...row, voided: true, voidReason: CUSTOMER_DELETED };
 }
 
-/** A receipt gets back the money and the shares that the deletion took, beside what it pays now. */
+/** A receipt gets back the money and the shares that the deletion took, and loses those that it brought. */
 function withMoney(now: Payment, before: Payment, after: Pick<Payment, "amount" | "allocations">): Payment {
   const keyOf = ({ type, refId, autoCredit, settlement }: PaymentAllocation) =>
     [type, refId, !!autoCredit, settlement === "discount"].join();
-  const held = new Map((after.allocations ?? []).map((share) => [keyOf(share), share.amount]));
   const shares = new Map((now.allocations ?? []).map((share) => [keyOf(share), share]));
+  const add = (share: PaymentAllocation, change: number) => {
+    const amount = (shares.get(keyOf(share))?.amount ?? 0) + change;
+    if (amount > 0) shares.set(keyOf(share), { ...share, amount });
+    else shares.delete(keyOf(share));
+  };
+  const held = new Map((after.allocations ?? []).map((share) => [keyOf(share), share]));
   for (const share of before.allocations ?? []) {
-    const taken = share.amount - (held.get(keyOf(share)) ?? 0);
-    const amount = taken + (shares.get(keyOf(share))?.amount ?? 0);
-    if (taken > 0) shares.set(keyOf(share), { ...share, amount });
+    const change = share.amount - (held.get(keyOf(share))?.amount ?? 0);
+    held.delete(keyOf(share));
+    if (change) add(share, change);
   }
+  for (const share of held.values()) add(share, -share.amount);
   const amount = Math.max(0, now.amount + before.amount - after.amount);
   const named = shares.size ? { invoiceId: before.invoiceId, jobId: before.jobId } : {};
   return {

@@ -4,7 +4,7 @@ import { spaceKey } from "../catalogue/spaces.ts";
 import { AppDB } from "../db.ts";
 import { Accounting } from "../ledger/accounting.ts";
 import type { RecordKey, StoredLists } from "../stored-keys.ts";
-import { type Changes, ownersIn, undoChanges } from "./changes.ts";
+import { type Changes, ownersIn, undoChanges, withoutEarlier } from "./changes.ts";
 import { get, isReadable, stored, type TrashEntry, type TrashPayload, WORKER_KEYS } from "./entries.ts";
 import { reviveRows } from "./ledger-rows.ts";
 
@@ -24,7 +24,9 @@ export const restoreWorker = (entry?: TrashEntry | null): boolean =>
 function restoreEntry(entry: TrashEntry): boolean {
   try {
     return AppDB.atomically(() => {
-      const left = stored().filter((one) => one?.id !== entry.id);
+      const entries = stored();
+      const place = entries.findIndex((one) => one?.id === entry.id);
+      const left = entries.flatMap((one, i) => (i === place ? [] : i < place ? without(one, entry) : one));
       // the entry goes first: it makes the room that its records need
       return AppDB.setQuiet("appTrash", left) && putBack(entry);
     });
@@ -33,6 +35,11 @@ function restoreEntry(entry: TrashEntry): boolean {
     return false;
   }
 }
+
+const without = (later: TrashEntry, { payload }: TrashEntry): TrashEntry =>
+  later && payload?.changes
+    ? { ...later, payload: withoutEarlier(later.payload ?? {}, payload.changes) }
+    : later;
 
 function putBack({ type, refId, payload }: TrashEntry): boolean {
   const { worker, customer, invoice, job, payment } = payload ?? {};
