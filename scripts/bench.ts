@@ -12,8 +12,8 @@ import { fileURLToPath } from "node:url";
 import { gzipSync } from "node:zlib";
 import { chromium, type Page } from "playwright-core";
 import { startHost } from "../host/server.ts";
-import { ASSET_VERSION } from "../public/shell/asset-version.ts";
 import { fullCatalogue, fullCrew, fullStore } from "../test/full-store.ts";
+import { VISITED } from "../test/visited.ts";
 import { benchLedger } from "./bench-ledger.ts";
 import { benchOnline } from "./bench-online.ts";
 import { benchRelay } from "./bench-relay.ts";
@@ -83,9 +83,7 @@ if (!wanted.length) benchLedger();
 
 async function fillStore(page: Page): Promise<void> {
   const texts = {
-    pelmaro_asset_ver: ASSET_VERSION,
-    pelmaro_perms_asked: "1",
-    pelmaro_folders_ok: "1",
+    ...VISITED,
     ...Object.fromEntries(
       Object.entries({ ...fullStore(), categories: fullCatalogue(), ...fullCrew() }).map(([key, value]) => [
         key,

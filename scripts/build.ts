@@ -8,7 +8,12 @@ import { PAGES, type PageEntry, type PageName } from "../public/shell/pages.ts";
 import { paletteSheet } from "../public/shell/palette.ts";
 
 /** Scripts that no page of ours imports: the browser's worker, and what other pages load by its address. */
-const STANDALONE = ["shell/service-worker.ts", "catalogue/wage-fm.ts", "catalogue/pinch-scale.ts"];
+const STANDALONE = [
+  "shell/service-worker.ts",
+  "shell/tour/tour.ts",
+  "catalogue/wage-fm.ts",
+  "catalogue/pinch-scale.ts",
+];
 
 const root = fileURLToPath(new URL("..", import.meta.url));
 const source = join(root, "public");
@@ -65,7 +70,11 @@ export async function build(choice: BuildChoice = {}): Promise<void> {
     }),
     bundle({
       ...options,
-      entryPoints: [join(source, "shell/style.css"), ...shipped.map(styleOf).filter(existsSync)],
+      entryPoints: [
+        join(source, "shell/style.css"),
+        join(source, "shell/tour/tour.css"),
+        ...shipped.map(styleOf).filter(existsSync),
+      ],
       outbase: undefined,
       entryNames: "[name]",
       assetNames: "[name]",

@@ -11,8 +11,8 @@ import { setTimeout } from "node:timers/promises";
 import { fileURLToPath } from "node:url";
 import { type Browser, type BrowserContext, chromium, type Dialog, type Page } from "playwright-core";
 import { type Host, startHost } from "../host/server.ts";
-import { ASSET_VERSION } from "../public/shell/asset-version.ts";
 import { findChromium } from "../scripts/chromium.mjs";
+import { VISITED } from "./visited.ts";
 
 export interface OpenChoice {
   /** The stored records, by key; texts are stored as they are. */
@@ -114,10 +114,7 @@ export async function open(name: string, choice: OpenChoice = {}): Promise<OpenP
   });
   const seeded = Object.fromEntries(
     Object.entries({
-      pelmaro_asset_ver: ASSET_VERSION,
-      pelmaro_perms_asked: "1",
-      pelmaro_folders_ok: "1",
-      invoiceBuilderChooserHide: "1",
+      ...VISITED,
       ...choice.store,
     }).map(([key, value]) => [key, typeof value === "string" ? value : JSON.stringify(value)]),
   );

@@ -37,6 +37,8 @@ export interface PageEntry {
   transient?: boolean;
   /** A module beside the page that runs before its first paint. */
   early?: string;
+  /** It has a guided tour, which is marked as done under this key. */
+  tour?: `pelmaro_tour_${string}`;
   /** The page works with files, the position or sound: the phone's permissions are asked for here. */
   asksPermissions?: boolean;
   /** While the page is open a signed-in user's records and the public feed are exchanged with the online service. */
@@ -69,6 +71,7 @@ export const PAGES = {
     documentTitle: DESK,
     asksPermissions: true,
     online: true,
+    tour: "pelmaro_tour_dash_v2",
   }),
   "app-dashboard-redesign": page("shell", "میز کار", "main", MENU_BACK, { documentTitle: DESK }),
   about: page("shell", "اطلاعات", "full", MENU_BACK, { documentTitle: "اطلاعات | پلمارو" }),
@@ -80,23 +83,40 @@ export const PAGES = {
   trash: page("shell", "سطل زباله", "own", NO_HOLD),
   admin: page("shell", "ورود مدیر — پلمارو", "none", BACK),
   user: page("shell", "ورود کاربر — پلمارو", "none", BACK),
-  customers: page("customers", "مشتریها", "full", ALL, { asksPermissions: true }),
+  customers: page("customers", "مشتریها", "full", ALL, {
+    asksPermissions: true,
+    tour: "pelmaro_tour_cust_v1",
+  }),
   customer_view: page("customers", "پروفایل مشتری", "main", ALL, { parent: "customers" }),
   jobs: page("jobs", "کارها", "full", ALL, { documentTitle: "پلمارو" }),
   invoice_select: page("invoices/builders", "فاکتور جدید", "bar-buttons", NO_HOLD, {
     ...OF_INVOICES,
     early: "gate.ts",
+    tour: "pelmaro_tour_invmod_v1",
   }),
-  invoice_nostalgic: page("invoices/builders", "فاکتور کلاسیک", "none", BACK, OF_INVOICES),
-  invoice_builder_chooser: page("invoices/builders", "انتخاب فاکتورساز", "none", BACK, OF_INVOICES),
+  invoice_nostalgic: page("invoices/builders", "فاکتور کلاسیک", "none", BACK, {
+    ...OF_INVOICES,
+    tour: "pelmaro_tour_invcls_v1",
+  }),
+  invoice_builder_chooser: page("invoices/builders", "انتخاب فاکتورساز", "none", BACK, {
+    ...OF_INVOICES,
+    tour: "pelmaro_tour_invtype_v1",
+  }),
   invoice_settings: page("invoices/settings", "تنظیمات فاکتور", "full", MENU_BACK, OF_INVOICES),
   invoice_view: page("invoices/print", "مشاهده فاکتور", "main", MENU_BACK, OF_INVOICES),
-  invoices_list: page("invoices/print", "فاکتورها", "full", ALL, { documentTitle: "فاکتورهای ذخیرهشده" }),
-  workers: page("workers", "نیروهای کار", "full", ALL),
-  worker_view: page("workers", "پروفایل نیرو", "full", ALL, { parent: "workers" }),
+  invoices_list: page("invoices/print", "فاکتورها", "full", ALL, {
+    documentTitle: "فاکتورهای ذخیرهشده",
+    tour: "pelmaro_tour_invlist_v1",
+  }),
+  workers: page("workers", "نیروهای کار", "full", ALL, { tour: "pelmaro_tour_wrk_v1" }),
+  worker_view: page("workers", "پروفایل نیرو", "full", ALL, {
+    parent: "workers",
+    tour: "pelmaro_tour_att_v1",
+  }),
   monthly_report: page("workers", "گزارش مالی", "own", NO_HOLD, { menuHeading: "منو" }),
   category_manager: page("catalogue", "لیست دستمزد", "bar", ALL, {
     documentTitle: "لیست دستمزد — فایلمنیجر",
+    tour: "pelmaro_tour_wage_v1",
   }),
   folder_view: page("catalogue", "پوشه", "none"),
   item_view: page("catalogue", "آیتم", "main", MENU_BACK, { ...OF_CATALOGUE, online: true }),

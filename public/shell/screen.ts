@@ -13,6 +13,7 @@ import { startLostRecords } from "./lost-records.ts";
 import { currentPage, PAGES } from "./pages.ts";
 import { startSideMenu } from "./side-menu.ts";
 import { startTheme } from "./theme.ts";
+import { startTour } from "./tour/due.ts";
 
 /**
  * Starts a page, once the store holds what was last saved: the theme, the store's page events, the screen itself,
@@ -45,6 +46,7 @@ function runSteps(start: () => void): void {
     [shell.includes("bar"), startAssetCache],
     [true, tidyTrash],
     [true, startLostRecords],
+    [true, startTour],
     [asksPermissions, startNativeIO],
     [online, startOnline],
   ];
