@@ -124,8 +124,16 @@ export function scrollToPost(id: string): boolean {
   const at = shown.findIndex((post) => post.id === id || post.remoteId === id);
   if (at < 0) return false;
   lists.get(tab)!.reach(at);
-  byId(`post_${shown[at]!.id}`).scrollIntoView({ behavior: "smooth" });
+  settleAt(byId(`post_${shown[at]!.id}`));
   return true;
+}
+
+/** The cards on the way get their true height only as they come near: the place is looked for until it holds. */
+function settleAt(card: HTMLElement, tries = 20): void {
+  const before = card.getBoundingClientRect().top;
+  card.scrollIntoView();
+  const moved = Math.abs(card.getBoundingClientRect().top - before) > 1;
+  if (tries && (moved || tries > 15)) requestAnimationFrame(() => settleAt(card, tries - 1));
 }
 
 function openAuthorProfile({ authorId, authorDeviceId, authorName, authorAvatar = "" }: PortfolioPost) {

@@ -16,8 +16,8 @@ startScreen(() => {
   const tab = address.get("tab");
   setTab(isTab(tab) ? tab : "mine");
   if (address.has("new")) openUpload(showPublished);
-  followLink(address.get("post"));
   window.addEventListener("pelmaro-feed-changed", render);
+  followLink(address.get("post"));
   void start();
 });
 
