@@ -35,7 +35,7 @@ test("a question is asked by hand, answered with a voice note, and solved", asyn
   assert.match(answers[0].media[0].dataUrl, /^data:audio\/webm/);
 });
 
-test("the back button ends a recording; a file that comes late joins no other question", async () => {
+test("a closed sheet ends its recording; a file that comes late joins no other question", async () => {
   const { page } = await open("qa");
   await load(page, "picture");
   await page.evaluate(() => {
@@ -49,7 +49,7 @@ test("the back button ends a recording; a file that comes late joins no other qu
   const late = await chooser;
   await page.getByRole("button", { name: "🎙 صدا" }).click();
   await page.getByRole("button", { name: "⏹ توقف" }).waitFor();
-  await page.keyboard.press("Escape");
+  await page.getByRole("button", { name: "انصراف" }).click();
   await page.waitForFunction(() => window.stream.getTracks()[0].readyState === "ended");
 
   await page.click("#fabAsk");

@@ -93,6 +93,7 @@ async function toggleRecord(into: Gathered, redraw: () => void): Promise<MediaIt
   const timer = setTimeout(() => void gather(into, () => stopVoice(into), redraw), LONGEST_VOICE_MS);
   recording = { into, voice, timer };
   if (closed.has(into)) dropVoice();
+  redraw();
   return null;
 }
 
