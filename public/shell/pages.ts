@@ -138,7 +138,10 @@ export const PAGES = {
   }),
   qa: page("community", "پرسش و پاسخ", "bar", NO_HOLD, { documentTitle: "پرسش و پاسخ — پلمارو" }),
   settings: page("settings", "تنظیمات", "full", NO_HOLD, { asksPermissions: true }),
-  learning: page("settings", "آموزشی", "own", MENU_BACK, { noCache: true }),
+  learning: page("settings", "آموزشی", "own", MENU_BACK, {
+    noCache: true,
+    documentTitle: "آموزشی — پلمارو",
+  }),
   articles: page("settings", "مقالات", "own", MENU_BACK, { menuHeading: "منو" }),
   contracts: page("settings", "قراردادها", "full", MENU_BACK),
   games: page("games", "سرگرمی", "bar", NO_HOLD),
