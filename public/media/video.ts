@@ -109,7 +109,7 @@ function record(video: HTMLVideoElement, mimeType: string, recording: Recording)
     const frame = () => {
       if (video.ended) stop();
       if (recorder.state === "inactive") return;
-      if (video.paused) return abort();
+      if (video.paused || document.hidden) return abort();
       drawing.drawImage(video, 0, 0, canvas.width, canvas.height);
       requestAnimationFrame(frame);
     };
@@ -125,6 +125,7 @@ function record(video: HTMLVideoElement, mimeType: string, recording: Recording)
     };
     recorder.start(SLICE_MS);
     video.currentTime = 0;
+    if (document.hidden) abort();
     video.play().then(frame, () => {
       reject(new Error("برای فشردهسازی، پخش ویدیو توسط مرورگر مسدود شد."));
       stop();
