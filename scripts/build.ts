@@ -11,6 +11,8 @@ import { paletteSheet } from "../public/shell/palette.ts";
 const STANDALONE = [
   "shell/service-worker.ts",
   "shell/tour/tour.ts",
+  "core/domain/integrity.ts",
+  "core/domain/health.ts",
   "catalogue/wage-fm.ts",
   "catalogue/pinch-scale.ts",
 ];
@@ -88,6 +90,7 @@ export async function build(choice: BuildChoice = {}): Promise<void> {
       join(out, "heic-worker.license.txt"),
     ),
     ...STANDALONE.map((file) => bundle({ ...options, entryPoints: [join(source, file)], format: "iife" })),
+    copyFile(join(source, "settings/tests/folder-check.mjs"), join(out, "folder-check.mjs")),
     ...["icon.svg", "manifest.json"].map((file) => copyFile(join(source, "shell", file), join(out, file))),
   ]);
   await writeUpdateManifest(out);

@@ -143,6 +143,8 @@ export const PAGES = {
     documentTitle: "آموزشی — پلمارو",
   }),
   articles: page("settings", "مقالات", "own", MENU_BACK, { menuHeading: "منو" }),
+  "test-ready": page("settings/tests", "پلمارو — مرکز تست", "none"),
+  "core-tests": page("settings/tests", "پلمارو — تست هسته", "none"),
   contracts: page("settings", "قراردادها", "full", MENU_BACK),
   games: page("games", "سرگرمی", "bar", NO_HOLD),
 };

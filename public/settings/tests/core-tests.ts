@@ -1,0 +1,29 @@
+import "../../core/ledger/accounting.ts";
+import { html, render } from "lit-html";
+import { publishAll } from "../../common/publish.ts";
+import { startErrorLog } from "../../core/domain/error-log.ts";
+import { startSync } from "../../core/domain/sync-queue.ts";
+import { byId } from "../../ui/dom.ts";
+import { type Line, runChecks } from "./run.ts";
+
+/** The self-test of the records and the ledger: a page of its own, without the application's frame. */
+
+function show(lines: readonly Line[]): void {
+  render(
+    lines.map(({ text, look }) => html`<div class=${look}>${text}</div>`),
+    byId("out"),
+  );
+}
+
+const runTests = (): void => show(runChecks());
+const clearOutput = (): void => show([]);
+
+startErrorLog();
+startSync();
+byId("out").replaceChildren("آماده تست…");
+publishAll({ runTests, clearOutput });
+byId("runTests").onclick = () => {
+  byId("out").replaceChildren();
+  runTests();
+};
+byId("clearOutput").onclick = clearOutput;
