@@ -4,18 +4,20 @@ import { dirname } from "node:path";
 /** A server's data as one JSON file, which is never left half written. */
 
 /**
- * What the file holds; undefined without one. A file that cannot be read as JSON is set aside under a name of its
- * own, so that the next write does not take its place.
+ * What the file holds; undefined without one. A file that holds something else is set aside under a name of its own, so
+ * that the next write does not take its place.
  */
-export function readJsonFile(path: string): unknown {
+export function readJsonFile<T>(path: string, isSound: (value: unknown) => boolean): T | undefined {
   if (!existsSync(path)) return undefined;
   const text = readFileSync(path, "utf8");
   try {
-    return JSON.parse(text);
+    const value = JSON.parse(text);
+    if (isSound(value)) return value;
   } catch {
-    setAside(path);
-    return undefined;
+    // set aside as well
   }
+  setAside(path);
+  return undefined;
 }
 
 export function setAside(path: string): void {

@@ -31,7 +31,7 @@ const TOKEN_DAYS = 90;
 /** The accounts kept in `folder`. One-time codes go to `tell`, never into an answer. */
 export function openAccounts(folder: string, key: string, tell: (phone: string, code: string) => void) {
   const file = join(folder, "accounts.json");
-  const accounts = (readJsonFile(file) as Account[] | undefined) ?? [];
+  const accounts = readJsonFile<Account[]>(file, Array.isArray) ?? [];
   const codes = new Map<string, { code: string; until: number; tries: number }>();
 
   const withPhone = (phone: string) => accounts.find((account) => account.phone === phone);

@@ -1,7 +1,8 @@
 import { randomBytes } from "node:crypto";
-import { existsSync, mkdirSync, readFileSync, writeFileSync } from "node:fs";
+import { existsSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import express, { type NextFunction, type Request, type Response, type Router } from "express";
+import { replaceFile } from "../../server/json-file.ts";
 import { type Account, openAccounts } from "./accounts.ts";
 import { Refusal, textOf } from "./refusal.ts";
 import { openSocial, type SocialBook } from "./social.ts";
@@ -25,11 +26,11 @@ export function signingKey(folder: string): string {
   const { PELMARO_JWT_SECRET } = process.env;
   if (PELMARO_JWT_SECRET) return PELMARO_JWT_SECRET;
   const file = join(folder, "signing-key");
-  if (!existsSync(file)) {
-    mkdirSync(folder, { recursive: true });
-    writeFileSync(file, randomBytes(32).toString("base64url"), { mode: 0o600 });
-  }
-  return readFileSync(file, "utf8");
+  const kept = existsSync(file) && readFileSync(file, "utf8").trim();
+  if (kept) return kept;
+  const key = randomBytes(32).toString("base64url");
+  replaceFile(file, key);
+  return key;
 }
 
 /** Sign-in, shared workshops and the social routes beside the online pack's, for mounting under the API prefix. */

@@ -1,6 +1,7 @@
 import { randomInt, randomUUID } from "node:crypto";
 import { appendFileSync, existsSync, mkdirSync, readdirSync, readFileSync, rmSync } from "node:fs";
 import { join } from "node:path";
+import { isObject } from "../../public/common/json.ts";
 import { COLLECTIONS } from "../../public/common/team-collections.ts";
 import { readJsonFile, writeJsonFile } from "../../server/json-file.ts";
 import { Refusal, textOf } from "./refusal.ts";
@@ -141,7 +142,10 @@ function checked({ type, collection, recordId, data }: Record<string, unknown>):
     throw new Refusal(400, "تغییر فرستاده شده درست نیست");
   }
   if (!id || typeof data !== "object" || data === null) throw new Refusal(400, "رکورد شناسه ندارد");
-  return { type: "upsert", collection: name, recordId: id, data: data as StoredRecord };
+  // the record is found again by its own id
+  const record = data as StoredRecord;
+  const isNamed = String(record.id) === id;
+  return { type: "upsert", collection: name, recordId: id, data: isNamed ? record : { ...record, id } };
 }
 
 function applyTo(team: Team, { type, collection, recordId, data }: Operation): void {
@@ -166,6 +170,9 @@ function parsed(line: string): Operation | null {
 /** Without those that are easily taken for one another. */
 const CODE_LETTERS = "ABCDEFGHJKMNPQRSTUVWXYZ23456789";
 
+const isTeam = (value: unknown): boolean =>
+  isObject(value) && !!value.id && Array.isArray(value.members) && Array.isArray(value.collections);
+
 function storedTeams(base: string): Team[] {
   let names: string[] = [];
   try {
@@ -175,5 +182,5 @@ function storedTeams(base: string): Team[] {
   }
   return names
     .filter((name) => name.endsWith(".json"))
-    .flatMap((name) => (readJsonFile(join(base, name)) as Team | undefined) ?? []);
+    .flatMap((name) => readJsonFile<Team>(join(base, name), isTeam) ?? []);
 }

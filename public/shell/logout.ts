@@ -4,7 +4,10 @@ import { sessionToken } from "../core/social/session.ts";
 import { replaceStore } from "../core/whole-store.ts";
 import { replacePage } from "./links.ts";
 
-/** What belongs to the device and not to the account: the look, the local accounts, the first-launch marks. */
+/**
+ * What belongs to the device and not to the account: the look, the local accounts, the first-launch marks; and the way
+ * to records that a shared workshop has replaced, which are on no server.
+ */
 const KEPT_KEYS = [
   "dashTheme",
   "dashProDay",
@@ -16,6 +19,7 @@ const KEPT_KEYS = [
   "pelmaro_perms_asked",
   "pelmaro_folders_ok",
   "pelmaro_loc_asked",
+  "pelmaro_team_former",
 ];
 
 /**

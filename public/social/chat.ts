@@ -2,7 +2,7 @@ import { html, nothing, render, type TemplateResult } from "lit-html";
 import { publish } from "../common/publish.ts";
 import { isBlocked } from "../core/social/blocked.ts";
 import { ChatStore, type Peer } from "../core/social/chat-store.ts";
-import { ChatWS, type RelayState } from "../core/social/chat-ws.ts";
+import { ChatWS, type RelayState, TOO_LARGE } from "../core/social/chat-ws.ts";
 import { startSocial } from "../core/social/social-net.ts";
 import { pageAddress } from "../shell/links.ts";
 import { startScreen } from "../shell/screen.ts";
@@ -13,6 +13,7 @@ import { demoThread } from "./chat/demo.ts";
 import { NOT_KEPT, startInbox } from "./chat/inbox.ts";
 import { room, showRelayStatus, showStatus } from "./chat/open-room.ts";
 import { openThread, startRoom } from "./chat/room.ts";
+import { sendWaiting } from "./chat/sending.ts";
 
 /** The user's conversations, and the people to start one with. */
 
@@ -149,8 +150,6 @@ function toggleRelay() {
   ChatWS.connect();
 }
 
-/** The relay takes less than the phone does. */
-const TOO_LARGE = ["message too large", "file payload too large"];
 let toldNotKept = false;
 let changesWait = false;
 
@@ -173,6 +172,8 @@ function hearRelay(event: string, data: unknown): void {
     if (tab === "people") renderList();
   } else if (["msg", "delete", "edit"].includes(event)) {
     drawChanges();
+  } else if (event === "ack") {
+    room.draw();
   } else if (event === "server-error" && TOO_LARGE.includes(String(data))) {
     showStatus("فایل برای سرور چت بزرگ بود");
   } else if (event === "not-kept" && !toldNotKept) {
@@ -206,6 +207,8 @@ startScreen(() => {
   startSocial();
   startInbox();
   ChatWS.autoStart();
+  void sendWaiting();
+  window.addEventListener("online", sendWaiting);
   // the backup holds the conversations too
   import("../core/online/online.ts").then(({ PelmaroOnline }) => PelmaroOnline.start(), reportError);
 });

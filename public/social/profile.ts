@@ -122,7 +122,8 @@ function figures() {
     ${link("portfolio", pageAddress("portfolio"), "نمونه کارها", "گالری عکس و ویدیوی کارهای انجامشده")}
     ${link("portfolio", pageAddress("portfolio", { tab: "saved" }), "پستهای ذخیرهشده", saved)}
     ${link("monthly_report", report, "حسابرسی ماهانه", "گزارش درآمد، هزینه و خلاصه مالی ماه")}
-    ${link("portfolio", pageAddress("portfolio", { new: "1" }), "افزودن نمونه کار", "ثبت سریع عکس یا ویدیوی جدید")}`;
+    ${link("portfolio", pageAddress("portfolio", { new: "1" }), "افزودن نمونه کار", "ثبت سریع عکس یا ویدیوی جدید")}
+    ${link("workshop", pageAddress("workshop"), "کارگاه مشترک", "مشتریها، کارها و حسابها با همکاران روی چند گوشی")}`;
 }
 
 const pickPhoto = () => document.querySelector<HTMLInputElement>(".hero input[type=file]")?.click();

@@ -44,6 +44,8 @@ export interface Exchanged {
 export interface FormerState {
   mediaId: string;
   at: string;
+  /** The account whose records they are. */
+  user?: string;
 }
 
 declare module "../core/stored-keys.ts" {
@@ -198,7 +200,9 @@ const isShared =
   (record: Json): boolean =>
     record.id !== SELF_WORKER_ID || incoming.some(({ id }) => id === SELF_WORKER_ID);
 
-export const formerStates = (): FormerState[] => AppDB.list(FORMER);
+/** Those of the signed-in user. The list outlives his signing out: nothing else leads to these records. */
+export const formerStates = (): FormerState[] =>
+  AppDB.list(FORMER).filter(({ user }) => !user || user === accountId());
 
 /** The key-value store has no room for everything twice: the copy lies in the media database. */
 async function keepState(texts: (string | null)[]): Promise<void> {
@@ -206,7 +210,7 @@ async function keepState(texts: (string | null)[]): Promise<void> {
   const state = Object.fromEntries(STATE_KEYS.map((key, i) => [key, texts[i]]));
   const body = new Blob([JSON.stringify(state)], { type: "application/json" });
   const { id } = await PelmaroMedia.put(body, { kind: "file", name: "before-workshop.json" });
-  const kept = [{ mediaId: id, at: new Date().toISOString() }, ...formerStates()];
+  const kept = [{ mediaId: id, at: new Date().toISOString(), user: accountId() }, ...AppDB.list(FORMER)];
   if (!AppDB.setIfFits(FORMER, kept)) throw new Error("حافظه دستگاه پر است؛ نسخهٔ قبلی داده نگه داشته نشد");
 }
 
@@ -221,7 +225,7 @@ export async function bringBack({ mediaId }: FormerState): Promise<void> {
   AppDB.remove(EXCHANGED);
   AppDB.setIfFits(
     FORMER,
-    formerStates().filter((one) => one.mediaId !== mediaId),
+    AppDB.list(FORMER).filter((one) => one.mediaId !== mediaId),
   );
   await PelmaroMedia.remove(mediaId);
 }

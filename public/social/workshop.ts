@@ -18,6 +18,8 @@ const state = {
   code: "",
   /** The workshop that the user works in, as the server tells of it. */
   team: null as Team | null,
+  /** The workshops that he may choose from while he works in none: signing out has forgotten which it was. */
+  others: [] as Team[],
   /** The list of the user's workshops, once he has asked for it. */
   list: "",
   busy: false,
@@ -29,7 +31,7 @@ function draw(): void {
   render(
     html`
       <p class="note-line ${state.refused ? "warn" : ""}" role="status">${state.message}</p>
-      ${signedIn ? [accountCard(), state.team ? teamCard(state.team) : nothing] : signInCard()}
+      ${signedIn ? [accountCard(), state.team ? teamCard(state.team) : othersCard()] : signInCard()}
       ${states.length ? formerCard(states) : nothing}`,
     byId("workshopBox"),
   );
@@ -55,6 +57,17 @@ function accountCard() {
     <button class="btn-accent wide" type="button" @click=${join}>عضویت در کارگاه</button>
   </section>`;
 }
+
+const othersCard = () =>
+  state.others.length
+    ? html`<section class="card">
+        <span class="field-label">کارگاههای من</span>
+        ${state.others.map(
+          (team) =>
+            html`<button class="btn-neutral wide" type="button" @click=${() => choose(team)}>${team.name}</button>`,
+        )}
+      </section>`
+    : nothing;
 
 const teamCard = ({ name, role, memberCount = 0, inviteCode }: Team) => html`<section class="card">
   <span class="field-label">کارگاه فعال</span>
@@ -117,6 +130,14 @@ const join = () =>
     return `به کارگاه پیوستی: ${name}`;
   });
 
+const choose = ({ id, name }: Team) =>
+  run(async () => {
+    await PelmaroTeam.pull(String(id));
+    PelmaroTeam.setActive(String(id));
+    await refreshActive();
+    return `کارگاه فعال: ${name}`;
+  });
+
 const renewCode = () =>
   run(async () => {
     const { inviteCode } = await PelmaroTeam.regenInvite(PelmaroTeam.getActiveId());
@@ -147,14 +168,15 @@ const restore = (former: FormerState) =>
     if (!confirm("دادهٔ پیش از کارگاه جای دادهٔ الان را بگیرد؟")) return "";
     await bringBack(former);
     PelmaroTeam.setActive("");
-    state.team = null;
+    await refreshActive().catch(() => {});
     return "دادهٔ پیشین برگشت";
   }, "");
 
 async function refreshActive(): Promise<void> {
   const active = PelmaroTeam.getActiveId();
-  const teams = active ? await PelmaroTeam.mine() : [];
-  state.team = teams.find(({ id }) => String(id) === active) ?? teams[0] ?? null;
+  const teams = await PelmaroTeam.mine();
+  state.others = teams;
+  state.team = active ? (teams.find(({ id }) => String(id) === active) ?? teams[0] ?? null) : null;
   if (state.team) PelmaroTeam.setActive(String(state.team.id));
 }
 

@@ -110,6 +110,9 @@ export async function startRelay(choice: RelayChoice): Promise<Relay> {
     if (message.fileData.length > Math.min(maxMessage, MAX_FILE)) {
       return refuse(sender.socket, "file payload too large");
     }
+    // sent anew when its ack was lost
+    const isKnown = history.messages.some(({ id, from }) => id === message.id && from === sender.id);
+    if (isKnown) return send(sender.socket, { type: "ack", id: message.id });
     history.add(message);
     send(sender.socket, { type: "ack", id: message.id });
     send(people.get(message.to)?.socket, message);

@@ -4,6 +4,7 @@ import { tmpdir } from "node:os";
 import { join as path } from "node:path";
 import { after, afterEach, beforeEach, test } from "node:test";
 import { WebSocket } from "ws";
+import { AppDB } from "../../public/core/db.ts";
 import { ChatStore } from "../../public/core/social/chat-store.ts";
 import { ChatWS } from "../../public/core/social/chat-ws.ts";
 import { type Relay, startRelay } from "../../server/relay/relay.ts";
@@ -141,6 +142,41 @@ test("without an address it stays off; a lost connection is made again, a closed
   ChatWS.disconnect();
   assert.equal(ChatWS.getState(), "off");
   assert.equal(ChatWS.sendRaw({ type: "ping" }), false);
+});
+
+test("what was written, edited and withdrawn without a connection reaches the other side, once", async () => {
+  const { id: thread } = ChatStore.getOrCreateThread({ id: "sara" });
+  ChatWS.connect();
+  await heardOf("welcome");
+  const early = ["الف", "ب"].map((text) => ChatWS.sendMessage("sara", text, thread)!.id);
+  await heardOf("ack", ({ id }) => id === early[1]);
+  ChatWS.disconnect();
+
+  const [typed, taken] = ["بی‌آنتن", "پشیمان"].map((text) => ChatWS.sendMessage("sara", text, thread)!.id);
+  ChatStore.editMessage(thread, early[0]!, "الف بهتر");
+  assert.equal(ChatWS.sendEdit("sara", early[0]!, "الف بهتر"), false);
+  for (const id of [early[1]!, taken!]) {
+    ChatStore.deleteForAll(thread, id);
+    ChatWS.sendDeleteForAll("sara", id);
+  }
+  const waiting = localStorage.getItem("chatUnsent")!;
+  for (let visit = 0; visit < 2; visit++) {
+    ChatWS.connect();
+    await heardOf("ack", ({ id }) => id === typed);
+    ChatWS.disconnect();
+    assert.deepEqual(JSON.parse(localStorage.getItem("chatUnsent")!), []);
+    // as if no ack had come
+    localStorage.setItem("chatUnsent", waiting);
+    AppDB.invalidate("chatUnsent");
+  }
+  sara.send({ type: "ping" });
+  await sara.take({ type: "pong" });
+  const heard = sara.frames.filter(({ type }) => type === "msg").map(({ text }) => text);
+  assert.deepEqual(heard, ["الف", "ب", "بی‌آنتن"]);
+  const again = await join(relay.port, "sara");
+  await again.take({ type: "presence" });
+  const kept = again.frames.map(({ text, deletedForAll }) => deletedForAll ?? text);
+  assert.deepEqual(kept, ["الف بهتر", true, "بی‌آنتن"]);
 });
 
 test("a file too large for the relay stays on the phone, and the peer reads that it will follow", async () => {

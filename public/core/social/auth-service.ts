@@ -1,3 +1,4 @@
+import { NO_ANSWER } from "../../common/errors.ts";
 import { isObject, type Json, parsedObject } from "../../common/json.ts";
 import { publish } from "../../common/publish.ts";
 import { PelmaroAPIConfig } from "./api-config.ts";
@@ -6,7 +7,6 @@ import { bearer, endSession, getSession, type Session, sessionToken, storeSessio
 /** Signs in and out, and sends requests in the user's name. */
 
 const CUT_OFF = "اتصال به سرور قطع شد. VPN را یکبار خاموش/روشن کن و دوباره بزن.";
-const NO_ANSWER = "سرور پاسخ نداد. نت یا VPN را چک کن.";
 
 /** What a refused request has to say for itself. */
 export const refusalOf = (body: unknown, status: number): string =>

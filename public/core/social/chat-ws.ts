@@ -14,6 +14,7 @@ import {
   text,
 } from "./chat-records.ts";
 import { ChatStore, changeMessage, isOwn, threadMessages, threadWith, together } from "./chat-store.ts";
+import { forgetUnsent, noteUnsent, type Unsent, unsent } from "./chat-unsent.ts";
 import { sessionToken } from "./session.ts";
 
 /** The one connection to the chat relay. Without a relay's address it stays off, and the store goes on alone. */
@@ -32,6 +33,8 @@ const PING_MS = 25_000;
 const RECONNECT_MS = 4000;
 /** A file beyond this many characters does not travel over the relay. */
 const MOST_FILE = 500_000;
+/** The relay takes less than the phone does. */
+export const TOO_LARGE = ["message too large", "file payload too large"];
 
 let socket: WebSocket | null = null;
 let state: RelayState = "off";
@@ -39,6 +42,8 @@ let users: OnlineUser[] = [];
 let reconnect: ReturnType<typeof setTimeout> | undefined;
 let ping: ReturnType<typeof setInterval> | undefined;
 const listeners: Listener[] = [];
+/** Ids of the messages that are on their way to the relay, which answers them in turn. */
+let flying: string[] = [];
 
 function tell(event: string, data?: unknown): void {
   for (const listener of [...listeners]) {
@@ -81,6 +86,7 @@ function listen(opened: WebSocket): void {
   socket = opened;
   const current = (act: () => void) => () => void (socket === opened && act());
   opened.onopen = current(() => {
+    flying = [];
     enter("online");
     const { id, name, avatar } = ChatStore.me();
     sendRaw({ type: "hello", userId: id, name, avatar, token: sessionToken() });
@@ -157,8 +163,16 @@ function receive(data: unknown): void {
 
 /** What each kind of frame does before the listeners hear of it. */
 const HANDLERS: Record<string, (frame: Json) => void> = {
-  welcome: (frame) => tell("welcome", frame),
-  ack: (frame) => tell("ack", frame),
+  welcome(frame) {
+    sendUnsent();
+    tell("welcome", frame);
+  },
+  ack(frame) {
+    const id = text(frame.id);
+    flying = flying.filter((one) => one !== id);
+    forgetUnsent(id);
+    tell("ack", frame);
+  },
   presence(frame) {
     users = Array.isArray(frame.users) ? frame.users.filter(isObject).map(onlineUser) : [];
     tell("presence", users);
@@ -172,7 +186,13 @@ const HANDLERS: Record<string, (frame: Json) => void> = {
     amend(frame, (thread, id) => ChatStore.applyRemoteEdit(thread, id, frame.text, frame.at));
     tell("edit", frame);
   },
-  error: (frame) => tell("server-error", text(frame.message)),
+  error(frame) {
+    const message = text(frame.message);
+    const refused = flying.shift();
+    // it would be refused again
+    if (refused && TOO_LARGE.includes(message)) forgetUnsent(refused);
+    tell("server-error", message);
+  },
 };
 
 const onlineUser = ({ id, name, online }: Json): OnlineUser => ({
@@ -232,13 +252,19 @@ function sendMessage(
 ): ChatMessage | null {
   const message = peerId && thread ? ChatStore.send(thread, typed, options) : null;
   if (!message) return null;
+  noteUnsent({ id: message.id, thread, to: peerId, kind: "new" });
+  pass(message, peerId);
+  return message;
+}
+
+function pass(message: ChatMessage, to: string): void {
   const { id, at, lat, lng, type: msgType, text = "", fileData = "" } = message;
   const { sticker, fileName, fileMime, fileSize, locLabel, duration } = message;
   const large = fileData.length > MOST_FILE;
-  sendRaw({
+  const sent = sendRaw({
     type: "msg",
     id,
-    to: peerId,
+    to,
     msgType,
     text: large ? text || LARGE_FILE : text,
     sticker,
@@ -252,7 +278,32 @@ function sendMessage(
     duration,
     at,
   });
-  return message;
+  if (sent) flying.push(id);
+}
+
+/** Sends what was written, edited or withdrawn while the relay could not be reached. */
+function sendUnsent(): void {
+  for (const { id, thread, to, kind } of [...unsent()]) {
+    const message = ChatStore.getMessageRaw(thread, id);
+    if (!message || isWithdrawn(message) !== (kind === "delete")) forgetUnsent(id);
+    else if (kind === "new") {
+      pass(message, to);
+      // the relay may have the first text, and only its ack was lost
+      if (message.edited) sendRaw(changeFrame("edit", to, id, message.text));
+    } else if (sendRaw(changeFrame(kind, to, id, message.text))) forgetUnsent(id);
+  }
+}
+
+const changeFrame = (kind: "edit" | "delete", to: string, id: string, text = ""): Json =>
+  kind === "edit"
+    ? { type: kind, id, to, text, at: new Date().toISOString() }
+    : { type: kind, id, to, scope: "all" };
+
+/** Tells the peer of a change; false when that has to wait. */
+function sendChange(kind: Exclude<Unsent["kind"], "new">, to: string, id: string, text?: string): boolean {
+  if (sendRaw(changeFrame(kind, to, id, text))) return true;
+  if (getUrl()) noteUnsent({ id, thread: threadWith(to)?.id ?? "", to, kind });
+  return false;
 }
 
 export const ChatWS = {
@@ -260,9 +311,8 @@ export const ChatWS = {
   disconnect,
   sendMessage,
   sendDeleteForAll: (peerId: string, id: string, _thread?: string): boolean =>
-    sendRaw({ type: "delete", id, to: peerId, scope: "all" }),
-  sendEdit: (peerId: string, id: string, text: string): boolean =>
-    sendRaw({ type: "edit", id, to: peerId, text, at: new Date().toISOString() }),
+    sendChange("delete", peerId, id),
+  sendEdit: (peerId: string, id: string, text: string): boolean => sendChange("edit", peerId, id, text),
   sendRaw,
   getUrl,
   setUrl: (url: string): void => void setText("chatWsUrl", url || ""),

@@ -3,9 +3,7 @@ import { messageOf } from "../../common/errors.ts";
 import { currentPosition, positionLabel } from "../../common/position.ts";
 import { type Recording, startRecording } from "../../common/recorder.ts";
 import { sizeLabel } from "../../common/sizes.ts";
-import type { ChatContent, ChatThread } from "../../core/social/chat-records.ts";
-import { sessionToken } from "../../core/social/session.ts";
-import { PelmaroSocial } from "../../core/social/social-net.ts";
+import type { ChatContent, ChatMessage, ChatThread } from "../../core/social/chat-records.ts";
 import { chooseFile } from "../../media/choose-file.ts";
 import { isHeic } from "../../media/heic.ts";
 import { NativeIO } from "../../media/native-io.ts";
@@ -13,7 +11,7 @@ import { encodeJpeg, loadElement, MIB, readAsDataUrl, release, scaled } from "..
 import { lengthLabel } from "./bubble.ts";
 import { isDemo } from "./demo.ts";
 import { isStillOpen, room, showRelayStatus, showStatus } from "./open-room.ts";
-import { sendInto, socialKey } from "./sending.ts";
+import { sendDirect, sendInto } from "./sending.ts";
 
 /** Files, positions and voice notes. */
 
@@ -40,11 +38,17 @@ async function sendFile(sound = false): Promise<void> {
   const fileData = (type === "image" && (await smallPicture(file))) || (await readAsDataUrl(file));
   if (!fileData) return alert("خواندن فایل ناموفق بود");
   if (!isStillOpen(thread)) return;
-  const content = { type, fileName: file.name, fileMime, fileData };
-  if (!sendInto(thread, "", { ...content, fileSize: file.size })) {
+  const message = sendInto(thread, "", {
+    type,
+    fileName: file.name,
+    fileMime,
+    fileData,
+    fileSize: file.size,
+  });
+  if (!message) {
     return alert("ذخیره فایل ممکن نشد (حجم زیاد). فایل کوچکتری امتحان کنید.");
   }
-  await copyToServer(thread, content);
+  await copyToServer(thread, message);
 }
 
 function kindOf(mime: string): ChatContent["type"] {
@@ -68,10 +72,10 @@ async function smallPicture(file: File): Promise<string | null> {
   }
 }
 
-async function copyToServer(thread: ChatThread, content: Partial<ChatContent>): Promise<void> {
-  if (!sessionToken() || isDemo(thread)) return;
+async function copyToServer(thread: ChatThread, message: ChatMessage): Promise<void> {
+  if (isDemo(thread)) return;
   try {
-    await PelmaroSocial.sendFile(socialKey(thread), { ...content });
+    await sendDirect(thread, message);
   } catch (error) {
     alert(`ارسال عکس به سرور نشد: ${messageOf(error) || "خطا"}`);
   }

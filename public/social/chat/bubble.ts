@@ -4,6 +4,7 @@ import { sizeLabel } from "../../common/sizes.ts";
 import { PelmaroAPIConfig } from "../../core/social/api-config.ts";
 import { type ChatMessage, isWithdrawn } from "../../core/social/chat-records.ts";
 import { isOwn } from "../../core/social/chat-store.ts";
+import { isUnsent } from "../../core/social/chat-unsent.ts";
 import { openMediaViewer } from "../../media/media-viewer.ts";
 
 export function timeLabel(iso: string | null): string {
@@ -27,6 +28,7 @@ export const bubble = (message: ChatMessage) => html`
 
 function mark(message: ChatMessage) {
   if (!isOwn(message) || isWithdrawn(message)) return nothing;
+  if (!message.remoteId && isUnsent(message.id)) return html` · <span title="هنوز ارسال نشده">🕓</span>`;
   return message.seen ? html` · <span class="seen">✓✓</span>` : " · ✓";
 }
 

@@ -6,13 +6,15 @@ import { ChatWS } from "../../core/social/chat-ws.ts";
 import { sessionToken } from "../../core/social/session.ts";
 import { PelmaroSocial } from "../../core/social/social-net.ts";
 import { isStillOpen, room, showStatus } from "./open-room.ts";
-import { socialKey } from "./sending.ts";
+import { sendWaiting, socialKey } from "./sending.ts";
 
 const PULL_MS = 800;
 /** A request that hangs does not keep the next ones back for longer. */
 const PATIENCE_MS = 10_000;
 
 let asked = 0;
+/** The last request found no server. */
+let cutOff = false;
 /** The phone had no room for what the server holds of this conversation; the user has been told. */
 let full = "";
 
@@ -26,6 +28,8 @@ async function pull(): Promise<void> {
   asked = Date.now();
   const answer = await PelmaroSocial.inbox(socialKey(thread)).catch(() => null);
   asked = 0;
+  if (answer && cutOff) void sendWaiting();
+  cutOff = !answer;
   if (!answer || !isStillOpen(thread) || !Array.isArray(answer.messages)) return;
   const messages = threadMessages(thread.id);
   const merged = mergeInbox(messages, answer.messages, {

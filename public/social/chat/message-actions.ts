@@ -46,7 +46,7 @@ function deleteForAll(): void {
   const { thread } = room;
   if (!thread || !confirm("این پیام برای هر دو طرف حذف شود؟")) return;
   actions.close();
-  if (ChatStore.deleteForAll(thread.id, chosen) && ChatWS.isOnline()) {
+  if (ChatStore.deleteForAll(thread.id, chosen)) {
     ChatWS.sendDeleteForAll(thread.peerId, chosen, thread.id);
   }
   room.draw();
@@ -67,7 +67,7 @@ function startEdit(): void {
 function saveEdit() {
   const { thread } = room;
   if (!thread || !ChatStore.editMessage(thread.id, chosen, edited.text)) return alert("ویرایش ممکن نشد");
-  if (ChatWS.isOnline()) ChatWS.sendEdit(thread.peerId, chosen, edited.text.trim());
+  ChatWS.sendEdit(thread.peerId, chosen, edited.text.trim());
   editor.close();
   room.draw();
 }

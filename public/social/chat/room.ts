@@ -138,8 +138,9 @@ function sendSticker(sticker: string) {
   const { thread } = room;
   stickersOpen = false;
   if (!thread) return;
-  if (!sendInto(thread, "", { type: "sticker", sticker })) return alert(NO_ROOM);
-  sendDirect(thread, "sticker", { type: "sticker", sticker });
+  const message = sendInto(thread, "", { type: "sticker", sticker });
+  if (!message) return alert(NO_ROOM);
+  sendDirect(thread, message).catch(() => {});
 }
 
 function keepDraft(text: string): void {
@@ -164,11 +165,12 @@ function sendTyped() {
   if (!thread || !text) return;
   keepDraft("");
   stickersOpen = false;
-  if (!sendInto(thread, text, { type: "text" })) {
+  const message = sendInto(thread, text, { type: "text" });
+  if (!message) {
     keepDraft(text);
     draw();
     return alert(NO_ROOM);
   }
-  sendDirect(thread, text);
+  sendDirect(thread, message).catch(() => {});
   answerAsDemo(thread, text);
 }
