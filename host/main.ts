@@ -27,7 +27,8 @@ const onPort = <T>(port: number, start: (port: number) => Promise<T>): Promise<T
     return start(0);
   });
 
-const relay = await onPort(8081, (port) =>
+// beside the pages, so that it is found again after a restart
+const relay = await onPort(Number(values.port) + 1, (port) =>
   startRelay({
     port,
     key: signingKey(data),

@@ -27,6 +27,8 @@ const NEAR_END = 60;
 let earlier = 0;
 /** The end is in view, and stays so when something is added or the keyboard opens. */
 let atEnd = true;
+/** The conversation's height when its place was last seen to. */
+let height = 0;
 let stickersOpen = false;
 let closed = () => {};
 
@@ -111,12 +113,14 @@ function holdPlace(): void {
 
 const resized = new ResizeObserver(() => {
   const area = byId("roomMessages");
+  height = area.scrollHeight;
   if (atEnd) area.scrollTop = area.scrollHeight;
 });
 
 function scrolled(): void {
   const area = byId("roomMessages");
-  atEnd = area.scrollHeight - area.scrollTop - area.clientHeight < NEAR_END;
+  // a picture that has just arrived moved the end, not the reader
+  if (area.scrollHeight === height) atEnd = area.scrollHeight - area.scrollTop - area.clientHeight < NEAR_END;
   if (!earlier || area.scrollTop > NEAR_TOP) return;
   earlier = Math.max(0, earlier - PORTION);
   const below = area.scrollHeight - area.scrollTop;
