@@ -52,19 +52,29 @@ export async function build(choice: BuildChoice = {}): Promise<void> {
   await rm(out, { recursive: true, force: true });
   await mkdir(out, { recursive: true });
 
-  // one bundle a page: a page then loads a single file, and only what is imported on demand stands apart
-  await Promise.all([
-    ...shipped.map(async (name) => {
-      const { metafile } = await bundle({
+  const scripts = new Map<string, Promise<{ metafile: Metafile }>>();
+  const scriptFor = (name: PageName) => {
+    const script = scriptOf(name);
+    const bundled =
+      scripts.get(script) ??
+      bundle({
         ...options,
         entryPoints: [entryOf(name)],
         format: "esm",
         splitting: true,
-        chunkNames: `${name}-[hash]`,
+        chunkNames: `${script}-[hash]`,
         loader: { ".wasm": "file" },
         metafile: true,
       });
-      const early = chunksOf(metafile, `${name}.js`);
+    scripts.set(script, bundled);
+    return bundled;
+  };
+
+  // one bundle a page: a page then loads a single file, and only what is imported on demand stands apart
+  await Promise.all([
+    ...shipped.map(async (name) => {
+      const { metafile } = await scriptFor(name);
+      const early = chunksOf(metafile, `${scriptOf(name)}.js`);
       await writeFile(
         join(out, `${name}.html`),
         await pageHtml(name, await headScript(options, PAGES[name]), shipped, early),
@@ -75,7 +85,7 @@ export async function build(choice: BuildChoice = {}): Promise<void> {
       entryPoints: [
         join(source, "shell/style.css"),
         join(source, "shell/tour/tour.css"),
-        ...shipped.map(styleOf).filter(existsSync),
+        ...new Set(shipped.map(styleOf).filter(existsSync)),
       ],
       outbase: undefined,
       entryNames: "[name]",
@@ -104,8 +114,9 @@ function chunksOf({ outputs }: Metafile, script: string): string[] {
     .map(({ path }) => basename(path));
 }
 
-const entryOf = (name: PageName) => join(source, PAGES[name].area, `${name}.ts`);
-const styleOf = (name: PageName) => join(source, PAGES[name].area, `${name}.css`);
+const scriptOf = (name: PageName) => PAGES[name].script ?? name;
+const entryOf = (name: PageName) => join(source, PAGES[name].area, `${scriptOf(name)}.ts`);
+const styleOf = (name: PageName) => join(source, PAGES[name].area, `${scriptOf(name)}.css`);
 const bodyOf = (name: PageName) => join(source, PAGES[name].area, `${name}.html`);
 
 /** The style sheet's import of the themes' colours, from the table that the theme module uses as well. */
@@ -155,7 +166,7 @@ async function pageHtml(
     ? '<meta http-equiv="Cache-Control" content="no-cache, no-store, must-revalidate">\n'
     : "";
   const bar = entry.shell.includes("bar") ? bottomBar(name, (page) => shipped.includes(page)) : "";
-  const ownStyle = existsSync(styleOf(name)) ? `<link rel="stylesheet" href="${name}.css">\n` : "";
+  const ownStyle = existsSync(styleOf(name)) ? `<link rel="stylesheet" href="${scriptOf(name)}.css">\n` : "";
   const preloads = early.map((file) => `<link rel="modulepreload" href="${file}">\n`).join("");
   return `<!doctype html>
 <html lang="fa" dir="rtl">
@@ -167,7 +178,7 @@ ${noCache}<title>${entry.documentTitle ?? entry.title}</title>
 <script>${headScript}</script>
 ${FONTS}
 <link rel="stylesheet" href="style.css">
-${ownStyle}${parts.head ?? ""}${preloads}<script type="module" src="${name}.js"></script>
+${ownStyle}${parts.head ?? ""}${preloads}<script type="module" src="${scriptOf(name)}.js"></script>
 </head>
 <body${bar && ' class="has-bottom-nav"'}>
 ${frame(entry, parts)}${bar}</body>

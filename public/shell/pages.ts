@@ -35,6 +35,8 @@ export interface PageEntry {
   parent?: "customers" | "workers" | "invoices_list" | "category_manager";
   /** A record is made or edited here: going back passes over the page. */
   transient?: boolean;
+  /** The script and style that the page shares with others, by their name. */
+  script?: string;
   /** A module beside the page that runs before its first paint. */
   early?: string;
   /** It has a guided tour, which is marked as done under this key. */
@@ -61,6 +63,9 @@ const page = (
 /** Pages that a list opens for one of its records. */
 const OF_INVOICES = { parent: "invoices_list", transient: true } as const;
 const OF_CATALOGUE = { parent: "category_manager", transient: true } as const;
+
+/** A picture of a guide's step, drawn at the size of a phone's screen. */
+const GUIDE = page("settings/guide", "راهنما", "none", [], { script: "onboard" });
 
 const DESK = "میز کار — پلمارو";
 
@@ -145,6 +150,16 @@ export const PAGES = {
   articles: page("settings", "مقالات", "own", MENU_BACK, { menuHeading: "منو" }),
   "test-ready": page("settings/tests", "پلمارو — مرکز تست", "none"),
   "core-tests": page("settings/tests", "پلمارو — تست هسته", "none"),
+  "onboard-all": GUIDE,
+  "onboard-attend": GUIDE,
+  "onboard-cprof": GUIDE,
+  "onboard-cust": GUIDE,
+  "onboard-inv": GUIDE,
+  "onboard-invclassic": GUIDE,
+  "onboard-invmodern": GUIDE,
+  "onboard-invtype": GUIDE,
+  "onboard-wage": GUIDE,
+  "onboard-workers": GUIDE,
   contracts: page("settings", "قراردادها", "full", MENU_BACK),
   games: page("games", "سرگرمی", "bar", NO_HOLD),
 };

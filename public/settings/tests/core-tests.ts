@@ -20,10 +20,7 @@ const clearOutput = (): void => show([]);
 
 startErrorLog();
 startSync();
-byId("out").replaceChildren("آماده تست…");
+show([{ text: "آماده تست…", look: "hint" }]);
 publishAll({ runTests, clearOutput });
-byId("runTests").onclick = () => {
-  byId("out").replaceChildren();
-  runTests();
-};
+byId("runTests").onclick = runTests;
 byId("clearOutput").onclick = clearOutput;
