@@ -70,7 +70,10 @@ test("folders are made, moved, deleted and brought back to where the user was", 
   await menu(page, "f1", "cut");
   await tap(page, "open-folder", "f2");
   await tap(page, "paste");
-  assert.deepEqual(await names(page), ["کلید"]);
+  await tap(page, "toggle-select-mode");
+  await page.keyboard.press("Escape");
+  assert.deepEqual(await names(page), ["کلید"], "back first ends the selection");
+  await page.clock.runFor(500);
   await page.keyboard.press("Escape");
   await page.waitForFunction(() => document.querySelectorAll(".fm-list b").length === 3);
   assert.deepEqual(await names(page), ["مورد علاقهها", "پریز", "لوستر"]);

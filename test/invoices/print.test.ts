@@ -82,7 +82,7 @@ test("the other layouts show each line's own sum and end with the sum to pay", (
   assert.equal(InvoiceTemplates.paperOf({ template: "thermal_min" }), "80mm");
 });
 
-test("a classic record is printed with its own date and currency; blocks that are off or empty are left out", () => {
+test("a classic record is printed with the date, currency and buyer written on it; blocks that are off or empty are left out", () => {
   const classic: Invoice = {
     ...bill,
     builder: "nostalgic",
@@ -91,9 +91,12 @@ test("a classic record is printed with its own date and currency; blocks that ar
     globalDiscount: 13,
     jalaliDate: "1403/12/30",
     currency: "دلار",
+    customerPhone: "021",
+    customerAddress: "کارگاه",
   };
   const text = print(classic, { template: "unknown", payInfo: "کارت: 6037-9975" });
   assert.match(text, /تاریخ: 1403\/12\/30/);
+  assert.match(text, /021 کارگاه/);
   assert.match(text, /تخفیف اقلام ۳۰۲ دلار تخفیف فاکتور ۱۳ دلار/);
   assert.match(text, /اطلاعات پرداخت کارت: 6037-9975 امضای خریدار مهر و امضای فروشنده سپاس/);
 

@@ -246,6 +246,11 @@ export function invoiceRecord(
     builder: "modern",
   };
   for (const field of CLASSIC_AMOUNTS) delete record[field];
+  if (stored && (stored.customerId ?? "") !== form.customerId) {
+    // written for the former customer
+    delete record.customerPhone;
+    delete record.customerAddress;
+  }
   if (stored?.jalaliDate && invoiceDay(stored) !== date) record.jalaliDate = jalaliText(date);
   record.status = payState(record, stored);
   return record;

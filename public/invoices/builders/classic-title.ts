@@ -39,7 +39,7 @@ function leaveTitle({ target }: Event): void {
 const titles = listSheet("titlePickOverlay", () => {
   const own = savedTitles().filter((title) => !DEFAULT_TITLES.includes(title));
   const row = (title: string, mark: unknown) => html`
-    <div class="row ruled"><button type="button" class="pick-row" @click=${() => choose(title)}>${title}</button>${mark}</div>`;
+    <div class="row ruled title-row"><button type="button" class="pick-row" @click=${() => choose(title)}>${title}</button>${mark}</div>`;
   return {
     title: "تیترهای پیشفرض",
     body: [

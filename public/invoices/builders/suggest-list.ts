@@ -9,7 +9,7 @@ export interface SuggestRow {
 }
 
 const MARGIN = 8;
-const LIST_HEIGHT = 200;
+const GAP = 4;
 
 let box: HTMLElement | undefined;
 
@@ -47,11 +47,14 @@ function suggestBox(): HTMLElement {
   return made;
 }
 
-function place({ style, offsetWidth }: HTMLElement, field: DOMRect): void {
-  style.width = `${Math.max(240, field.width)}px`;
-  const left = Math.min(field.left, innerWidth - MARGIN - Math.max(240, offsetWidth));
-  const below = field.bottom + 4;
-  const top = below + LIST_HEIGHT > innerHeight ? Math.max(MARGIN, field.top - LIST_HEIGHT - 4) : below;
-  style.left = `${Math.max(MARGIN, left)}px`;
-  style.top = `${top}px`;
+/** Below the field or above it, where there is more room: what is typed stays in sight. */
+function place(list: HTMLElement, field: DOMRect): void {
+  const [above, below] = [field.top - GAP - MARGIN, innerHeight - field.bottom - GAP - MARGIN];
+  list.style.width = `${Math.max(240, field.width)}px`;
+  list.style.maxHeight = `min(45vh, 280px, ${Math.max(above, below)}px)`;
+  const { offsetWidth, offsetHeight } = list;
+  const left = Math.min(field.left, innerWidth - MARGIN - offsetWidth);
+  const top = offsetHeight > below ? field.top - GAP - offsetHeight : field.bottom + GAP;
+  list.style.left = `${Math.max(MARGIN, left)}px`;
+  list.style.top = `${top}px`;
 }

@@ -45,12 +45,14 @@ export interface Party {
   address: string;
 }
 
-export function buyer({ customerId, customerName, alias }: Invoice): Party {
+/** What the classic builder's user wrote on the sheet is what the paper says; else the customer's own details. */
+export function buyer(invoice: Invoice): Party {
+  const { customerId, customerName, alias, customerPhone, customerAddress } = invoice;
   const customer = isRealCustomer(customerId) ? (findCustomer(customerId) as AnyCustomer | null) : null;
   return {
     name: customerName || alias || (isRealCustomer(customerId) ? customer?.name || "مشتری" : "بدون طرف حساب"),
-    phone: customer?.phone || (customer && getCustomerPhonesArr(customer)[0]) || "",
-    address: customer?.address || customer?.addr || "",
+    phone: customerPhone || customer?.phone || (customer && getCustomerPhonesArr(customer)[0]) || "",
+    address: customerAddress || customer?.address || customer?.addr || "",
   };
 }
 
