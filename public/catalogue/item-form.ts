@@ -1,6 +1,6 @@
 import { html, nothing, render } from "lit-html";
 import { live } from "lit-html/directives/live.js";
-import { formatNumber, latinDigits, wholeDigits } from "../common/money.ts";
+import { formatNumber, groupExact, wholeDigits } from "../common/money.ts";
 import { pictureData } from "../common/picture-address.ts";
 import type { CatalogItem } from "../common/records.ts";
 import { mayEdit, type Space } from "../core/catalogue/spaces.ts";
@@ -37,7 +37,7 @@ interface Choice {
 export function showItemForm({ item, photo, save, leave }: Choice): void {
   const form: ItemForm = {
     name: item?.name ?? "",
-    price: groupPrice(String(item?.price ?? "")),
+    price: groupExact(String(item?.price ?? "")),
     unit: item?.unit ?? "",
     desc: item ? item.note || item.desc || "" : "",
     image: item?.image ?? null,
@@ -73,7 +73,7 @@ export function showItemForm({ item, photo, save, leave }: Choice): void {
         }
       </div>
       <div class="row">
-        <input id="itemPrice" class="field" inputmode="numeric" placeholder="قیمت (تومان)" aria-label="قیمت (تومان)" autocomplete="off"
+        <input id="itemPrice" class="field" inputmode="decimal" placeholder="قیمت (تومان)" aria-label="قیمت (تومان)" autocomplete="off"
           data-no-format="1" .value=${live(form.price)} @input=${typePrice}>
         <button class="btn-neutral field" type="button" title="ماشینحساب" @click=${() => openCalculator(setPrice)}>🧮</button>
       </div>
@@ -84,7 +84,7 @@ export function showItemForm({ item, photo, save, leave }: Choice): void {
       ${field("", form, "desc", { id: "itemDesc", placeholder: "توضیحات (اختیاری)", lines: 4 })}`;
   };
   const typePrice = (event: Event) => {
-    rewriteTyped(event.target as HTMLInputElement, groupPrice(typedIn(event)));
+    rewriteTyped(event.target as HTMLInputElement, groupExact(typedIn(event)));
     form.price = typedIn(event);
   };
   const setPrice = (price: string) => {
@@ -111,8 +111,6 @@ export function showItemForm({ item, photo, save, leave }: Choice): void {
     leave();
   };
 }
-
-const groupPrice = (text: string) => formatNumber(wholeDigits(latinDigits(text)));
 
 /** Sends a user away from the official list; answers whether he may stay. */
 export function mayStay(space: Space): boolean {

@@ -1,9 +1,10 @@
 import { html, nothing, render } from "lit-html";
 import { appBuild } from "../common/app-build.ts";
-import { formatNumber, wholeAmount } from "../common/money.ts";
+import { readNumber } from "../common/money.ts";
 import { pictureData } from "../common/picture-address.ts";
 import type { CatalogFolder, CatalogItem } from "../common/records.ts";
 import { favoritesIn, toggleFavorite } from "../core/catalogue/favorites.ts";
+import { shownPrice } from "../core/catalogue/price.ts";
 import type { Space } from "../core/catalogue/spaces.ts";
 import { descriptionOf } from "../core/catalogue/tree.ts";
 import { isAdmin, isUser, setRole } from "../core/role.ts";
@@ -20,8 +21,8 @@ export interface ShownItem {
 }
 
 export const money = (price: unknown): string => {
-  const amount = wholeAmount(price);
-  return amount ? `${formatNumber(amount)} تومان` : "—";
+  const amount = readNumber(price);
+  return amount ? `${shownPrice(amount)} تومان` : "—";
 };
 
 /** What the item is: the upper part of its page. `changed` draws it anew. */

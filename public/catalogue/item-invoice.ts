@@ -1,7 +1,8 @@
 import { html } from "lit-html";
-import { formatNumber, wholeAmount } from "../common/money.ts";
+import { readNumber } from "../common/money.ts";
 import type { CatalogItem } from "../common/records.ts";
 import { invoiceRow } from "../core/catalogue/invoice-rows.ts";
+import { shownPrice } from "../core/catalogue/price.ts";
 import { openPage, pushInvoiceDraft } from "../shell/links.ts";
 import { cancelButton, formSheet } from "../ui/drawn-sheet.ts";
 import { moneyField, numberField, tickField } from "../ui/fields.ts";
@@ -13,12 +14,12 @@ const form = { suggested: true, price: 0, count: 1 };
 
 export function openInvoiceSheet(chosen: CatalogItem): void {
   item = chosen;
-  Object.assign(form, { suggested: true, price: wholeAmount(item.price), count: 1 });
+  Object.assign(form, { suggested: true, price: readNumber(item.price), count: 1 });
   sheet.open();
 }
 
 const sheet = formSheet("addToInvoiceSheet", () => {
-  const official = wholeAmount(item.price);
+  const official = readNumber(item.price);
   const ticked = () => {
     if (form.suggested && official) form.price = official;
     else document.getElementById("invoicePrice")?.focus();
@@ -30,7 +31,7 @@ const sheet = formSheet("addToInvoiceSheet", () => {
       <h3><bdi>${item.name || "آیتم"}</bdi></h3>
       <p class="muted">${
         official
-          ? `قیمت پیشنهادی: ${formatNumber(official)} تومان${unit}`
+          ? `قیمت پیشنهادی: ${shownPrice(official)} تومان${unit}`
           : "قیمت پیشنهادی ثبت نشده — قیمت را خودتان وارد کنید"
       }</p>
       ${tickField("استفاده از قیمت پیشنهادی", form, "suggested", { changed: ticked })}
@@ -38,6 +39,7 @@ const sheet = formSheet("addToInvoiceSheet", () => {
         id: "invoicePrice",
         placeholder: "مثلاً 1,500,000",
         readonly: form.suggested && official > 0,
+        exact: true,
         changed: () => {
           form.suggested = false;
         },

@@ -1,9 +1,9 @@
 import { html, nothing, render } from "lit-html";
 import { appBuild } from "../common/app-build.ts";
 import { messageOf } from "../common/errors.ts";
-import { formatNumber } from "../common/money.ts";
 import { publish } from "../common/publish.ts";
 import { itemResolver, labelForItemKey } from "../core/catalogue/item-keys.ts";
+import { shownPrice } from "../core/catalogue/price.ts";
 import type { FeedRow } from "../core/community/inbox.ts";
 import { PelmaroOnline } from "../core/online/online.ts";
 import { CommunitySync } from "../shell/community-sync.ts";
@@ -83,7 +83,7 @@ const BODIES: Record<Kind, (row: ActivityRow, title: string) => unknown> = {
       ${button("حذف از فید", () => removeRow(row), "btn-danger")}
     </div>`,
   priceTip: (row, title) => html`
-    <p class="activity-text"><b class="amount">${formatNumber(row.price)} تومان</b></p>
+    <p class="activity-text"><b class="amount">${shownPrice(row.price)} تومان</b></p>
     ${row.note ? html`<p class="activity-text">${row.note}</p>` : nothing}
     ${itemLine(title)}
     ${row.itemKey && row.itemKey !== title ? html`<small class="muted">کلید: <bdi>${row.itemKey}</bdi></small>` : nothing}

@@ -1,8 +1,8 @@
 import { idText } from "../../common/ids.ts";
-import { formatNumber } from "../../common/money.ts";
 import type { CatalogFolder, CatalogItem } from "../../common/records.ts";
 import { STORE_FULL } from "../../common/texts.ts";
 import { AppDB } from "../db.ts";
+import { shownPrice } from "./price.ts";
 import { type Space, spaceKey } from "./spaces.ts";
 
 /** Which item of this phone's two price lists a comment or a price tip from another phone is about. */
@@ -99,5 +99,5 @@ export function applyPriceTip(itemKey: unknown, suggested: unknown): Outcome {
   const items = folder.items!.map((one) => (one === item ? { ...item, price } : one));
   const folders = AppDB.list(spaceKey(space)).map((one) => (one === folder ? { ...folder, items } : one));
   if (!AppDB.setQuiet(spaceKey(space), folders)) return { ok: false, detail: STORE_FULL };
-  return { ok: true, detail: `قیمت ${formatNumber(price)} روی «${item.name || ITEM}» اعمال شد` };
+  return { ok: true, detail: `قیمت ${shownPrice(price)} روی «${item.name || ITEM}» اعمال شد` };
 }

@@ -18,7 +18,7 @@ export function suggestItems(typed: string, most = 40): Suggestion[] {
     for (const { name, price, unit } of folder.items ?? []) {
       const key = String(name ?? "").trim();
       if (!holds(key) || found.has(key)) continue;
-      found.set(key, { name: key, price: Math.round(readNumber(price)), unit: unit || "عدد" });
+      found.set(key, { name: key, price: readNumber(price), unit: unit || "عدد" });
       if (found.size === most) return [...found.values()];
     }
   }

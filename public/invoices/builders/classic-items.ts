@@ -1,4 +1,5 @@
 import { html, type TemplateResult } from "lit-html";
+import { groupExact } from "../../common/money.ts";
 import { suggestItems } from "../../core/catalogue/suggest.ts";
 import { type ClassicLine, classicLineAmount, classicLineDiscount } from "../../core/invoices/classic.ts";
 import { loadSettings } from "../../core/invoices/settings.ts";
@@ -61,7 +62,7 @@ function row(line: ClassicLine, i: number): TemplateResult {
         @input=${(event: Event) => typeUnit(event, line)} @focusout=${(event: Event) => leaveUnit(event, line)}>
       <button type="button" aria-label="واحدها" @click=${(event: Event) => openUnits(event, line)}>▾</button>
     </td>
-    <td class="price">${moneyField("", line, "price", { changed, entered: selectAll, placeholder: "فی" })}
+    <td class="price">${moneyField("", line, "price", { changed, entered: selectAll, placeholder: "فی", exact: true })}
       <button type="button" @click=${nextCurrency}>${open.form.currency}</button></td>
     <td class="sum">${latin(amount)}</td>
     <td class="discount"><button type="button" @click=${toggleMode}>${line.discMode === "percent" ? "درصدی" : "ثابت"}</button>
@@ -113,7 +114,7 @@ function suggestFor(field: HTMLInputElement, line: ClassicLine): void {
     field,
     suggestItems(field.value).map(({ name, price, unit }) => ({
       label: name,
-      detail: price ? ` — ${latin(price)}` : "",
+      detail: price ? ` — ${groupExact(String(price))}` : "",
       pick() {
         Object.assign(line, { name, unit, price, suggestPrice: price });
         changed();

@@ -47,7 +47,7 @@ function confirmEditSheet(): void {
 
 const whole = (text: string) => Number.parseInt(latinDigits(text), 10) || 0;
 /** A number that the text begins with: what follows is a remark, such as "12 (new)". */
-const leading = (text: string) => readNumber(/^[\d۰-۹٠-٩.,٫٬]*/.exec(text)?.[0]);
+const leading = (text: string) => readNumber(/^[\d۰-۹٠-٩.,٫٬/]*/.exec(text)?.[0]);
 
 interface Field {
   title: string;
