@@ -3,6 +3,8 @@ type Closed = () => void;
 interface Layer {
   element: HTMLElement;
   closed?: Closed;
+  /** Something awaited for the sheet below, with which it ends. */
+  wait?: boolean;
 }
 
 /** What lies over the page, the topmost last. */
@@ -19,11 +21,15 @@ export const openSheets = (): HTMLElement[] =>
  * Shows a layer over the page; a sheet with a heading is drawn by `formSheet` and `listSheet`. `closed` runs once,
  * whichever way it closes. `byTap`: a tap beside its content closes it, which is for what holds nothing typed.
  */
-export function openSheet(sheet: HTMLElement | string, closed?: Closed, { byTap = false } = {}): void {
+export function openSheet(
+  sheet: HTMLElement | string,
+  closed?: Closed,
+  { byTap = false, wait = false } = {},
+): void {
   const element = elementOf(sheet);
   if (!element) return;
   forget(element);
-  layers.push({ element, closed });
+  layers.push({ element, closed, wait });
   makeRoom();
   element.style.removeProperty("display");
   element.classList.add("open");
@@ -37,9 +43,12 @@ export function closeSheet(sheet: HTMLElement | string): void {
   if (!element) return;
   element.classList.remove("open");
   if (["flex", "block"].includes(element.style.display)) element.style.display = "none";
+  const at = layers.findIndex((layer) => layer.element === element);
+  const waits = at < 0 ? [] : layers.slice(at + 1).filter(({ wait }) => wait);
   const layer = forget(element);
   makeRoom();
   layer?.closed?.();
+  for (const { element } of waits) closeSheet(element);
 }
 
 /** The bar of tabs gives its place to what lies over the page. */
@@ -57,10 +66,11 @@ function forget(element: HTMLElement): Layer | undefined {
 export function orBack<T>(work: () => Promise<T>, shown = document.createElement("i")): Promise<T | null> {
   document.body.append(shown);
   return new Promise((resolve, reject) => {
-    openSheet(shown, () => {
+    const end = () => {
       shown.remove();
       resolve(null);
-    });
+    };
+    openSheet(shown, end, { wait: true });
     work()
       .then(resolve, reject)
       .finally(() => closeSheet(shown));
