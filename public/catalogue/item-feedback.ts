@@ -110,7 +110,7 @@ export function bindFeedback(current: () => ShownItem, priced: () => void, first
     return html`
       <div class="card">
         <p class="muted">قیمتی که فکر میکنید منصفانهتر است پیشنهاد دهید. قیمت رسمی فقط توسط مدیر عوض میشود.</p>
-        ${moneyField("", tip, "price", { id: "tipPrice", placeholder: "پیشنهاد قیمت (تومان)", exact: true })}
+        ${moneyField("", tip, "price", { id: "tipPrice", placeholder: "پیشنهاد قیمت (تومان)" })}
         ${field("", tip, "note", { id: "tipNote", lines: 2, placeholder: "توضیح کوتاه (اختیاری)" })}
         <button id="sendTip" class="btn-primary wide" type="button" @click=${sendTip}>ثبت پیشنهاد قیمت</button>
       </div>

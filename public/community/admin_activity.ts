@@ -54,7 +54,7 @@ const empty = () => html`<p class="empty">موردی نیست.<br>از «دری�
 const card = (row: ActivityRow) => html`
   <article class="card">
     <div class="row spread activity-head">
-      <b>${row.displayName || row.author || "کاربر"}</b>
+      <b><bdi>${row.displayName || row.author || "کاربر"}</bdi></b>
       <span class="badge plain">${KINDS[row.kind] ?? row.kind}</span>
     </div>
     <small class="muted">${timeOf(row.at)}</small>
@@ -69,14 +69,14 @@ function timeOf(at: string): string {
   return Number.isNaN(time.getTime()) ? at : time.toLocaleString("fa-IR");
 }
 
-const itemLine = (title: string) => (title ? html`<p class="muted">آیتم: ${title}</p>` : nothing);
+const itemLine = (title: string) => (title ? html`<p class="muted">آیتم: <bdi>${title}</bdi></p>` : nothing);
 
 const button = (label: string, action: () => unknown, look = "btn-neutral") =>
   html`<button class=${look} type="button" @click=${action}>${label}</button>`;
 
 const BODIES: Record<Kind, (row: ActivityRow, title: string) => unknown> = {
   comment: (row, title) => html`
-    <p class="activity-text">${row.text || "—"}</p>
+    <p class="activity-text"><bdi>${row.text || "—"}</bdi></p>
     ${itemLine(title)}
     <div class="buttons">
       ${button("برو به آیتم / نظرات", () => openItemOf(row, "comments"))}
@@ -84,7 +84,7 @@ const BODIES: Record<Kind, (row: ActivityRow, title: string) => unknown> = {
     </div>`,
   priceTip: (row, title) => html`
     <p class="activity-text"><b class="amount">${shownPrice(row.price)} تومان</b></p>
-    ${row.note ? html`<p class="activity-text">${row.note}</p>` : nothing}
+    ${row.note ? html`<p class="activity-text"><bdi>${row.note}</bdi></p>` : nothing}
     ${itemLine(title)}
     ${row.itemKey && row.itemKey !== title ? html`<small class="muted">کلید: <bdi>${row.itemKey}</bdi></small>` : nothing}
     <div class="buttons">
@@ -93,13 +93,13 @@ const BODIES: Record<Kind, (row: ActivityRow, title: string) => unknown> = {
       ${button("حذف از فید", () => removeRow(row), "btn-danger")}
     </div>`,
   portfolio: (row) => html`
-    <p class="activity-text">${row.text || row.title || "—"}</p>
+    <p class="activity-text"><bdi>${row.text || row.title || "—"}</bdi></p>
     <div class="buttons">
       ${button("مشاهده کامل پست", () => CommunitySync.openPortfolioPost(postIdOf(row)))}
       ${button("حذف پست", () => removePost(row), "btn-danger")}
     </div>`,
   bug: (row, title) => html`
-    <p class="activity-text">${row.text || "—"}</p>
+    <p class="activity-text"><bdi>${row.text || "—"}</bdi></p>
     ${itemLine(title)}
     <div class="buttons">${button("حذف", () => removeRow(row), "btn-danger")}</div>`,
 };

@@ -29,8 +29,8 @@ function card(question: QaQuestion): TemplateResult {
   const { id, title, body, tags = [], media = [], status } = question;
   return html`<article class="card question ${status}" role="button" tabindex="0" @click=${() => openDetail(id)}>
     ${authorHtml(question, statusBadge(question))}
-    <h2>${title || "بدون عنوان"}</h2>
-    ${body?.trim() ? html`<p class="preview">${body.trim()}</p>` : nothing}
+    <h2><bdi>${title || "بدون عنوان"}</bdi></h2>
+    ${body?.trim() ? html`<p class="preview"><bdi>${body.trim()}</bdi></p>` : nothing}
     ${tags.length ? tagsHtml(tags) : nothing}
     <small>${answersOf(question).length} پاسخ${media.length ? html` · 📎 ${media.length}` : nothing}</small>
   </article>`;
@@ -45,7 +45,7 @@ const tagsHtml = (tags: readonly string[]) =>
       renderList();
       search().focus();
     };
-    return html`<button type="button" @click=${find}>#${tag}</button>`;
+    return html`<button type="button" @click=${find}><bdi>#${tag}</bdi></button>`;
   })}</div>`;
 
 let listPlace = 0;

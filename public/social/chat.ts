@@ -7,6 +7,7 @@ import { startSocial } from "../core/social/social-net.ts";
 import { pageAddress } from "../shell/links.ts";
 import { startScreen } from "../shell/screen.ts";
 import { byId, typedIn } from "../ui/dom.ts";
+import { dotted } from "../ui/dotted.ts";
 import { face } from "../ui/face.ts";
 import { timeLabel } from "./chat/bubble.ts";
 import { demoThread } from "./chat/demo.ts";
@@ -67,8 +68,14 @@ function chatsView() {
       ? html` <span class="badge warn">${thread.unread.toLocaleString("fa-IR")}</span>`
       : nothing;
     const time = timeLabel(thread.lastAt);
-    const detail = `${thread.lastMsg || "بدون پیام"}${time && ` · ${time}`}`;
-    return row(name, thread.peerAvatar, () => openThread(thread.id), html`${name}${unread}`, detail);
+    const detail = dotted(thread.lastMsg || "بدون پیام", time);
+    return row(
+      name,
+      thread.peerAvatar,
+      () => openThread(thread.id),
+      html`<bdi>${name}</bdi>${unread}`,
+      detail,
+    );
   });
 }
 
@@ -86,7 +93,7 @@ function friendsView() {
       name,
       avatar,
       start,
-      html`${name || "—"}${dot(true, "دوست")}`,
+      html`<bdi>${name || "—"}</bdi>${dot(true, "دوست")}`,
       `${key || "دوست"} · شروع گفتگو`,
     );
   });
@@ -109,7 +116,7 @@ function peopleView() {
       person.name,
       person.avatar,
       () => startWith(person),
-      html`${person.name}${dot(isThere)}`,
+      html`<bdi>${person.name}</bdi>${dot(isThere)}`,
       detail,
     );
   });

@@ -186,7 +186,7 @@ function receivedView() {
     (request) => html`<article class="card">
       <div class="person">
         ${face(request.fromName || "کاربر", request.fromAvatar)}
-        <div><b>${request.fromName || "کاربر"}</b><small dir="ltr">${request.fromId}</small></div>
+        <div><b><bdi>${request.fromName || "کاربر"}</bdi></b><small dir="ltr">${request.fromId}</small></div>
       </div>
       <div class="buttons">
         <button class="btn-primary" type="button" @click=${() => accept(request)}>تأیید</button>
@@ -228,7 +228,7 @@ function sentView() {
   return requests.map(
     (request) => html`<article class="card person">
       ${face(request.toName || "کاربر", request.toAvatar)}
-      <div><b>${request.toName || "کاربر"}</b><small>در انتظار تأیید · <span dir="ltr">${request.toId}</span></small></div>
+      <div><b><bdi>${request.toName || "کاربر"}</bdi></b><small>در انتظار تأیید · <span dir="ltr">${request.toId}</span></small></div>
       <button class="btn-neutral" type="button" @click=${() => cancel(request)}>لغو</button>
     </article>`,
   );
@@ -254,7 +254,7 @@ function addView() {
     ${found.map(
       ({ key, name }) => html`<article class="card person">
         ${face(name)}
-        <div><b>${name}</b><small dir="ltr">${key}</small></div>
+        <div><b><bdi>${name}</bdi></b><small dir="ltr">${key}</small></div>
         <button class="btn-neutral" type="button" @click=${() => openPage("user_profile", { id: key, name })}>پروفایل</button>
       </article>`,
     )}`;

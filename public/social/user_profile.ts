@@ -1,5 +1,6 @@
 import { html, nothing, render } from "lit-html";
 import { pictureAddress } from "../common/picture-address.ts";
+import { isolated } from "../common/texts.ts";
 import { type PortfolioPost, slidesOf } from "../core/community/posts.ts";
 import { block, isBlocked, unblock } from "../core/social/blocked.ts";
 import {
@@ -60,7 +61,7 @@ function draw(): void {
   const phone = phoneOf(person);
   const points = solverPoints(person.id);
   const count = (value: unknown, name: string) => html`<div><dd>${value}</dd><dt>${name}</dt></div>`;
-  byId("userName").textContent = person.name;
+  byId("userName").textContent = isolated(person.name);
   render(
     html`
       <section class="card">
@@ -73,8 +74,8 @@ function draw(): void {
           </dl>
         </div>
         <div class="user-bio">
-          <b>${person.name}</b>
-          ${person.tagline ? html`<p>${person.tagline}</p>` : nothing}
+          <b><bdi>${person.name}</bdi></b>
+          ${person.tagline ? html`<p><bdi>${person.tagline}</bdi></p>` : nothing}
           ${phone ? html`<p dir="ltr">${phone}</p>` : nothing}
           <small dir="ltr">${person.id}</small>
           <span class="badge warn">🏆 مشکلگشا · ${points > 0 ? `${points} پاسخ درست` : "۰"}</span>

@@ -49,7 +49,7 @@ function accountCard() {
   const { name, phone, role } = PelmaroAuth.getSession()?.user ?? {};
   return html`<section class="card">
     <span class="field-label">وضعیت حساب</span>
-    <p>${name || phone || ""} — نقش حساب: ${role ?? ""}</p>
+    <p><bdi>${name || phone || ""}</bdi> — نقش حساب: ${role ?? ""}</p>
     ${field("ساخت کارگاه جدید (مدیر)", state, "name", { placeholder: "نام کارگاه مثلاً برق ساختمان" })}
     <button class="btn-primary wide" type="button" @click=${create}>ساخت کارگاه</button>
     <hr>
@@ -71,7 +71,7 @@ const othersCard = () =>
 
 const teamCard = ({ name, role, memberCount = 0, inviteCode }: Team) => html`<section class="card">
   <span class="field-label">کارگاه فعال</span>
-  <h2>${name}</h2>
+  <h2><bdi>${name}</bdi></h2>
   <p class="muted">نقش شما در کارگاه: ${role || "—"} | اعضا: ${memberCount}</p>
   <span class="field-label">کد دعوت</span>
   <p class="invite-code">${inviteCode || "—"}</p>

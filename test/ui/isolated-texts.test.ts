@@ -28,7 +28,13 @@ test("a Latin name turns nothing around it, on any page", async () => {
   };
   const pages = [
     ...["app", "customers", "customer_view", "jobs", `jobs?open=${records.jobs[0]!.id}`, "category_manager"],
-    ...["invoices_list", "invoice_view", `invoice_select?jobId=${records.jobs[0]!.id}`, "workers"],
+    ...[
+      "invoices_list",
+      "invoice_view",
+      `invoice_select?jobId=${records.jobs[0]!.id}`,
+      "workers",
+      "worker_view?id=wk_1700000000000",
+    ],
   ];
   for (const address of pages) {
     const [name = "", query] = address.split("?");

@@ -26,7 +26,7 @@ const sheet = formSheet("ansSheet", () => ({
 }));
 
 const quoteHint = ({ author, body }: Quote) =>
-  html`<p id="replyHint" class="quote">نقلقول از <b>${author}</b>: ${body.slice(0, 100)}</p>`;
+  html`<p id="replyHint" class="quote">نقلقول از <b><bdi>${author}</bdi></b>: <bdi>${body.slice(0, 100)}</bdi></p>`;
 
 /** `quoted` is the answer that the new one speaks of. */
 export function openAns(question: string, quoted: QaAnswer | null, done: () => void): void {

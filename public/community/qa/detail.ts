@@ -49,9 +49,9 @@ function view(question: QaQuestion): TemplateResult {
   return html`
     <article class="card question ${status}">
       ${authorHtml(question, statusBadge(question))}
-      <h2>${title || "بدون عنوان"}</h2>
-      ${body ? html`<p class="text">${body}</p>` : nothing}
-      ${tags.length ? html`<div class="tags">${tags.map((tag) => html`<span>#${tag}</span>`)}</div>` : nothing}
+      <h2><bdi>${title || "بدون عنوان"}</bdi></h2>
+      ${body ? html`<p class="text"><bdi>${body}</bdi></p>` : nothing}
+      ${tags.length ? html`<div class="tags">${tags.map((tag) => html`<span><bdi>#${tag}</bdi></span>`)}</div>` : nothing}
       ${mediaBlock(media)}
       ${isOwn(question) ? ownerButtons(question) : nothing}
     </article>
@@ -75,8 +75,8 @@ function answerCard(question: QaQuestion, answer: QaAnswer): TemplateResult {
   return html`<article class="card question ${chosen ? "solved chosen-answer" : "answer"}">
     ${chosen ? html`<b>🏆 پاسخ منتخب — مشکلگشا</b>` : nothing}
     ${authorHtml(answer)}
-    ${replyTo?.body ? html`<p class="quote">↩ ${replyTo.author}<br>${cut(replyTo.body, 160)}</p>` : nothing}
-    ${body ? html`<p class="text">${body}</p>` : nothing}
+    ${replyTo?.body ? html`<p class="quote">↩ <bdi>${replyTo.author}</bdi><br><bdi>${cut(replyTo.body, 160)}</bdi></p>` : nothing}
+    ${body ? html`<p class="text"><bdi>${body}</bdi></p>` : nothing}
     ${mediaBlock(media)}
     <div class="answer-signs">${reactionHtml(question.id, answer)}
       <button class="chip" type="button" @click=${() => openAns(question.id, answer, drawQuestion)}>↩ نقلقول</button></div>

@@ -11,7 +11,7 @@ export const authorHtml = (
   { author, authorAvatar, at }: QaQuestion | QaAnswer,
   mark: unknown = "",
 ): TemplateResult =>
-  html`<div class="person">${face(author || "؟", authorAvatar)}<div><b>${author || "کاربر"}</b> ${mark}<small>${timeOf(at)}</small></div></div>`;
+  html`<div class="person">${face(author || "؟", authorAvatar)}<div><b><bdi>${author || "کاربر"}</bdi></b> ${mark}<small>${timeOf(at)}</small></div></div>`;
 
 function timeOf(at: string): string {
   const time = new Date(at);

@@ -18,7 +18,7 @@ const sheet = formSheet("solveSheet", () => ({
 }));
 
 const label = ({ author, body }: QaAnswer) =>
-  html`<b>${author || "کاربر"}</b><br>${cut(body, 140) || "بدون متن"}`;
+  html`<b><bdi>${author || "کاربر"}</bdi></b><br><bdi>${cut(body, 140) || "بدون متن"}</bdi>`;
 
 export function openSolve(asked: QaQuestion, done: () => void) {
   if (!answersOf(asked).length) return alert("هنوز پاسخی نیست");

@@ -1,5 +1,5 @@
 import { newId, takenIn } from "../../common/ids.ts";
-import { readNumber } from "../../common/money.ts";
+import { parseNumber } from "../../common/money.ts";
 import { newestFirst } from "../../common/order.ts";
 import { own } from "../../common/own.ts";
 import { published } from "../../common/publish.ts";
@@ -112,7 +112,7 @@ export function addPriceTip(
   note?: string,
   author?: string,
 ): PriceTip | null {
-  const price = readNumber(typed);
+  const price = parseNumber(typed);
   if (!price) return null;
   const remark = String(note ?? "").trim();
   const tip = file<PriceTip>("priceTips", itemKey, { price, note: remark, ...byline(author), votes: {} });

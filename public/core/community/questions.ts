@@ -1,6 +1,7 @@
 import { newestFirst } from "../../common/order.ts";
 import { own } from "../../common/own.ts";
 import type { MediaItem } from "../../common/records.ts";
+import { finderOf } from "../../common/search.ts";
 import { AppDB } from "../db.ts";
 import { addSolverPoint, boardId, byViewer, ownBoardIds, revokeSolverPoint } from "./board-viewer.ts";
 
@@ -88,8 +89,7 @@ export function parseTags(text: string): string[] {
 }
 
 export function matchesSearch({ title, body, tags = [] }: QaQuestion, search: string): boolean {
-  const needle = search.trim().toLowerCase().replace(/^#/, "").trim();
-  return [title, body, ...tags].some((text) => (text ?? "").toLowerCase().includes(needle));
+  return finderOf(search.trim().replace(/^#/, ""))?.(title, body, ...tags) ?? true;
 }
 
 export const questions = (search = ""): QaQuestion[] =>

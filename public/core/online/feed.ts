@@ -1,6 +1,6 @@
 import { idText } from "../../common/ids.ts";
 import { isObject, type Json } from "../../common/json.ts";
-import { readNumber } from "../../common/money.ts";
+import { parseNumber } from "../../common/money.ts";
 import type { ItemComment, PriceTip } from "../../common/records.ts";
 import { isOwnPost, newestPostsFirst, postIds } from "../community/merge-posts.ts";
 import type { PortfolioPost, PostComment, PostSlide } from "../community/posts.ts";
@@ -132,7 +132,7 @@ export function mergeQuotes(stored: unknown, { quotes }: Feed, viewer: Viewer) {
     incoming,
     (own, entry) =>
       isOwnCopy(own, entry, viewer) &&
-      readNumber(own.price) === entry.price &&
+      parseNumber(own.price) === entry.price &&
       (own.note ?? "") === entry.note,
   );
 }

@@ -77,7 +77,7 @@ export function postHtml(post: PortfolioPost, place: CardPlace): TemplateResult 
       <button class="icon-btn" type="button" title="اشتراک" @click=${() => openShare(post)}>↗️</button>
     </div>
     ${likes.length ? html`<p>${likes.length} پسند</p>` : nothing}
-    ${caption ? html`<p class="caption"><b>${name}</b> ${caption}</p>` : nothing}
+    ${caption ? html`<p class="caption"><b><bdi>${name}</bdi></b> <bdi>${caption}</bdi></p>` : nothing}
     <div class="chips">
       ${REACTIONS.map((sign) => {
         const reactors = reactorsOf(post, sign);
@@ -85,7 +85,7 @@ export function postHtml(post: PortfolioPost, place: CardPlace): TemplateResult 
           @click=${() => chooseReaction(sign)}>${sign}${reactors.length ? ` ${reactors.length}` : ""}</button>`;
       })}
     </div>
-    ${said.slice(-2).map((comment) => html`<p><b>${comment.authorName || "کاربر"}</b> ${comment.text}</p>`)}
+    ${said.slice(-2).map((comment) => html`<p><b><bdi>${comment.authorName || "کاربر"}</bdi></b> <bdi>${comment.text}</bdi></p>`)}
     <button class="text-btn" type="button" @click=${() => openComments(id, changed)}>${said.length ? `مشاهده همه ${said.length} نظر` : "افزودن نظر..."}</button>
     <div class="row">${field("", draft, "text", { id: `quick_${id}`, placeholder: "نظر..." })}
       <button class="btn-neutral" type="button" @click=${() => sendComment(id, draft, changed)}>ارسال</button></div>
@@ -94,7 +94,7 @@ export function postHtml(post: PortfolioPost, place: CardPlace): TemplateResult 
 
 function head(post: PortfolioPost, name: string, { openAuthor, mark, openMenu }: CardPlace): TemplateResult {
   const picture = face(post.authorName || "؟", post.authorAvatar);
-  const who = html`<b>${name}</b> ${mark?.(post) ?? nothing}<small>${timeAgo(post.createdAt)}</small>`;
+  const who = html`<b><bdi>${name}</bdi></b> ${mark?.(post) ?? nothing}<small>${timeAgo(post.createdAt)}</small>`;
   return html`<div class="person">
     ${
       openAuthor

@@ -40,7 +40,7 @@ const sheet = formSheet("postComments", () => {
 });
 
 const line = ({ authorName, text, at }: PostComment) =>
-  html`<div class="comment"><b>${authorName || "کاربر"}</b> ${text}<br><small>${timeAgo(at)}</small></div>`;
+  html`<div class="comment"><b><bdi>${authorName || "کاربر"}</bdi></b> <bdi>${text}</bdi><br><small>${timeAgo(at)}</small></div>`;
 
 /** `changed` is told of each new comment. */
 export function openComments(id: string, changed: () => void): void {

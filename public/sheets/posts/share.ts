@@ -49,7 +49,7 @@ const sheet = listSheet("sharePost", () => {
       ? found.map(
           (friend) => html`<article class="card person">
             ${face(friendLabel(friend), friend.avatar)}
-            <button type="button" @click=${() => shareWith(friend)}><b>${friendLabel(friend)}</b><small dir="ltr">${keyOf(friend)}</small></button>
+            <button type="button" @click=${() => shareWith(friend)}><b><bdi>${friendLabel(friend)}</bdi></b><small dir="ltr">${keyOf(friend)}</small></button>
           </article>`,
         )
       : html`<p class="empty">${holds ? "نتیجهای یافت نشد" : "هنوز دوستی ندارید"}</p>`,

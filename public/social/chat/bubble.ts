@@ -55,7 +55,7 @@ function body(message: ChatMessage) {
     return html`<button class="picture" type="button" @click=${show}><img src=${source} alt=${fileName || "تصویر"}></button>${said(text)}`;
   }
   if (type === "video" && source) {
-    return html`<video src=${source} controls playsinline preload="metadata"></video>${fileName ? html`<small>${fileName}</small>` : nothing}`;
+    return html`<video src=${source} controls playsinline preload="metadata"></video>${fileName ? html`<small><bdi>${fileName}</bdi></small>` : nothing}`;
   }
   if (type === "voice" && source) {
     return html`<audio src=${source} controls preload="metadata"></audio>${duration > 0 ? html`<small dir="ltr">${lengthLabel(duration)}</small>` : nothing}`;
@@ -66,7 +66,7 @@ function body(message: ChatMessage) {
       <a href=${webMapLink(lat, lng)} target="_blank" rel="noopener noreferrer">گوگلمپ</a></span>`;
   }
   if (type === "file" && source) {
-    return html`📄 <a href=${source} download=${fileName || "file"}>${fileName || "دانلود فایل"}</a>${
+    return html`📄 <a href=${source} download=${fileName || "file"}><bdi>${fileName || "دانلود فایل"}</bdi></a>${
       fileSize > 0 ? html` <small dir="ltr">${sizeLabel(fileSize)}</small>` : nothing
     }`;
   }
@@ -74,4 +74,4 @@ function body(message: ChatMessage) {
 }
 
 /** Its line breaks are the sender's. */
-const said = (text = "") => (text ? html`<span class="said">${text}</span>` : nothing);
+const said = (text = "") => (text ? html`<bdi class="said">${text}</bdi>` : nothing);
