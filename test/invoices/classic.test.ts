@@ -106,12 +106,20 @@ test("an edit and a new invoice keep a draft each, and what is not touched stays
 });
 
 test("an invoice begun in one builder goes on in the other, and no line is lost", async () => {
-  const { page } = await classic({ store: { invoice: [{ name: "کابل", price: 85_000, count: 2 }] } });
+  const { page } = await classic({
+    store: { invoice: [{ name: "کابل", price: 85_000, count: 2 }] },
+    answers: ["20000"],
+  });
   await page.click("text=+ افزودن آیتم جدید");
   await page.fill("tr:last-child .name", "پریز");
+  await page.click("#partySummary");
+  await page.click("text=رضا احمدی");
+  await page.click("#partyConfirmBtn");
   const address = (name: string) => new URL(name, page.url()).href;
   await page.goto(address("invoice_select.html?mode=modern"));
   assert.deepEqual(await page.locator(".line-text b").allTextContents(), ["کابل", "پریز"]);
+  assert.equal(await page.textContent("#partyDisplay"), "رضا احمدی");
+  await page.click("#invDiscRow");
 
   // the catalogue adds behind what waits
   await page.evaluate(() => {
@@ -123,6 +131,8 @@ test("an invoice begun in one builder goes on in the other, and no line is lost"
     .locator(".name")
     .evaluateAll((all) => all.map((one) => (one as HTMLInputElement).value));
   assert.deepEqual(names, ["کابل", "پریز", "کلید"]);
+  assert.equal(await page.textContent("#partySummary"), "رضا احمدی");
+  assert.match((await page.textContent("#totalsBox"))!, /قابل پرداخت\s*150,001 تومان/);
 });
 
 test("party, catalogue items and units are picked; a preview leads back to the sheet", async () => {

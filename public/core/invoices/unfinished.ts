@@ -29,9 +29,14 @@ function ownerOf({ jobId, customerId, customerName }: Party): string {
   return isRealCustomer(customerId) ? `customer ${customerId}` : (customerName ?? "").trim();
 }
 
+/** The builder used last knows best. */
 function currentOwner(forms: Unfinished["forms"]): string {
-  const [modern, classic] = FORMS.map((key) => forms[key]) as [{ form?: Party } | null, Party | null];
-  return ownerOf(modern?.form ?? {}) || ownerOf(classic ?? {});
+  const [modern, classic] = FORMS.map((key) => forms[key]) as [
+    { form?: Party; at?: number } | null,
+    (Party & { at?: number }) | null,
+  ];
+  const isClassic = !!classic && (classic.at ?? 0) > (modern?.at ?? 0);
+  return ownerOf((isClassic ? classic : (modern?.form ?? classic)) ?? {});
 }
 
 /**

@@ -11,11 +11,11 @@ import {
   recordLine,
   sheetLine,
 } from "../../core/invoices/classic.ts";
-import { findInvoice } from "../../core/invoices/invoice.ts";
+import { findInvoice, invoiceRecord } from "../../core/invoices/invoice.ts";
 import { nextInvoiceNumber } from "../../core/invoices/numbering.ts";
 import { type InvoiceSettings, loadSettings } from "../../core/invoices/settings.ts";
 import { findJob } from "../../core/jobs/record.ts";
-import { HANDED_OVER, lineOfRow, rowOfLine, waitingRows } from "./draft.ts";
+import { emptyForm, HANDED_OVER, isNewer, lineOfRow, rowOfLine, waitingRows } from "./draft.ts";
 import { type EditDrafts, editDrafts } from "./edit-drafts.ts";
 
 /**
@@ -31,7 +31,7 @@ export interface OpenSheet {
 
 declare module "../../core/stored-keys.ts" {
   interface StoredValues {
-    nostalgicInvoiceDraft: ClassicForm;
+    nostalgicInvoiceDraft: ClassicForm & { at?: number };
     nostalgicEditDrafts: EditDrafts;
   }
 }
@@ -64,7 +64,7 @@ const editForm = (stored: Invoice): ClassicForm => withDefaults(classicForm(stor
 function newForm(jobId: string): ClassicForm {
   const customerId = getText("invoiceCustomerId");
   const job = findJob(jobId || getText("invoiceJobId"));
-  const draft = AppDB.get("nostalgicInvoiceDraft");
+  const draft = latestDraft();
   const sameOrNone = (handed: string | undefined, own: string) => !handed || !own || handed === own;
   const going =
     !!draft &&
@@ -90,6 +90,22 @@ function newForm(jobId: string): ClassicForm {
   else if (name) form.buyerNames = [name];
   if (job) linkJob(form, job.id);
   return form;
+}
+
+/** As in the modern builder: what both know of the invoice comes from the one used last. */
+function latestDraft(): ClassicForm | null {
+  const own = AppDB.get("nostalgicInvoiceDraft");
+  const modern = AppDB.get("invoiceDraft");
+  if (!modern || !isNewer(modern, own)) return own;
+  const sheet = { ...classicForm({ id: "" }), ...own };
+  const record = invoiceRecord("", { ...emptyForm(), ...modern.form }, loadSettings());
+  const { customerId, customerName, alias, ...form } = classicForm(record);
+  if (customerId !== sheet.customerId || alias !== sheet.alias) {
+    takeParty(sheet, findCustomer(customerId), alias, customerName);
+  }
+  const { title, jobId, globalDiscOn, globalDiscMode, globalDisc } = form;
+  const number = modern.form.number ? form.number : "";
+  return Object.assign(sheet, { customerId, title, number, jobId, globalDiscOn, globalDiscMode, globalDisc });
 }
 
 /**
@@ -177,7 +193,9 @@ function storeDraft({ form, stored }: OpenSheet, write: typeof AppDB.setSync): b
   // a number that nobody typed follows the invoices saved meanwhile
   const number = form.number === nextInvoiceNumber() ? "" : form.number;
   const safe = AppDB.atomically(
-    () => write("invoice", rowsOf(form.items)) && write("nostalgicInvoiceDraft", { ...form, number }),
+    () =>
+      write("invoice", rowsOf(form.items)) &&
+      write("nostalgicInvoiceDraft", { ...form, number, at: Date.now() }),
   );
   // taken once: left in place, it would come back on the next invoice
   if (safe) drop(HANDED_OVER);

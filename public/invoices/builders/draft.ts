@@ -5,6 +5,7 @@ import type { Invoice, InvoiceDraftRow } from "../../common/records.ts";
 import { getText } from "../../common/texts.ts";
 import { findCustomer } from "../../core/customers/customers.ts";
 import { AppDB } from "../../core/db.ts";
+import { CLASSIC_TITLE, classicRecord } from "../../core/invoices/classic.ts";
 import {
   type FormLine,
   findInvoice,
@@ -13,7 +14,7 @@ import {
   UNTITLED,
 } from "../../core/invoices/invoice.ts";
 import { withFreeNumber } from "../../core/invoices/numbering.ts";
-import type { InvoiceSettings } from "../../core/invoices/settings.ts";
+import { type InvoiceSettings, loadSettings } from "../../core/invoices/settings.ts";
 import { findJob } from "../../core/jobs/record.ts";
 import { type EditDrafts, editDrafts } from "./edit-drafts.ts";
 
@@ -32,6 +33,8 @@ export interface OpenInvoice {
 
 interface Draft {
   form: Partial<InvoiceForm> & { items: FormLine[] };
+  /** When it was written; missing on older ones. */
+  at?: number;
 }
 
 declare module "../../core/stored-keys.ts" {
@@ -74,7 +77,7 @@ function editForm(stored: Invoice): InvoiceForm {
 }
 
 /** The form that a new invoice starts from. */
-function emptyForm(settings: InvoiceSettings = withFreeNumber()): InvoiceForm {
+export function emptyForm(settings: InvoiceSettings = withFreeNumber()): InvoiceForm {
   return {
     title: UNTITLED,
     number: settings.autoNum === false ? "" : settings.nextNum,
@@ -95,10 +98,10 @@ function newForm(jobId: string): InvoiceForm {
   const rows = waitingRows();
   const customerId = getText("invoiceCustomerId");
   const customerName = getText("invoiceCustomerName");
-  const draft = AppDB.get(NEW_DRAFT);
-  const going = !!draft?.form?.items && continues(draft, rows, { jobId, customerId });
-  const form = { ...emptyForm(), ...(going ? draft.form : {}) };
-  const own = going ? draft.form.items : [];
+  const draft = latestDraft();
+  const going = !!draft?.items && continues(draft, rows, { jobId, customerId });
+  const form = { ...emptyForm(), ...(going ? draft : {}) };
+  const own = going ? draft.items : [];
   form.items = [...own, ...rows.slice(own.length).map(lineOfRow)];
 
   if (customerId || customerName) {
@@ -109,13 +112,33 @@ function newForm(jobId: string): InvoiceForm {
   return form;
 }
 
+/** A new invoice is one, whichever builder it is open in: what both know of it comes from the one used last. */
+function latestDraft(): Draft["form"] | null {
+  const own = AppDB.get(NEW_DRAFT);
+  const sheet = AppDB.get("nostalgicInvoiceDraft");
+  if (!sheet || !isNewer(sheet, own)) return own?.form ?? null;
+  const form = invoiceForm(classicRecord("", sheet, loadSettings()));
+  const { title, number, customerId, customerName, customerIds, alias, jobId, invDiscount } = form;
+  return {
+    ...own?.form,
+    // its lines are the rows that wait
+    items: [],
+    ...(number ? { number } : {}),
+    title: title === CLASSIC_TITLE ? UNTITLED : title,
+    ...{ customerId, customerName, customerIds, alias, jobId, invDiscount },
+  };
+}
+
+export const isNewer = (draft: { at?: number }, than?: { at?: number } | null): boolean =>
+  !than || (draft.at ?? 0) > (than.at ?? 0);
+
 /**
  * Whether the rows and the hand-off go on with the draft. Other screens add rows behind its own; one that has put its
  * rows in their place, or names another job or customer, begins another invoice. So does an empty page: the party
  * left on it would land on the next customer's invoice.
  */
 function continues(
-  { form }: Draft,
+  form: Draft["form"],
   rows: InvoiceDraftRow[],
   handed: { jobId: string; customerId: string },
 ): boolean {
@@ -205,7 +228,7 @@ function storeDraft({ form, stored, id }: OpenInvoice, write: typeof AppDB.setSy
   const kept = Object.entries(form).filter(
     ([field, value]) => JSON.stringify(value) !== JSON.stringify(start[field as keyof InvoiceForm]),
   );
-  const draft: Draft = { form: { ...Object.fromEntries(kept), items: form.items } };
+  const draft: Draft = { form: { ...Object.fromEntries(kept), items: form.items }, at: Date.now() };
   const safe = AppDB.atomically(() => write("invoice", form.items.map(rowOfLine)) && write(NEW_DRAFT, draft));
   if (safe) for (const key of HANDED_OVER) if (getText(key)) AppDB.remove(key);
   return safe;
