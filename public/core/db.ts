@@ -27,6 +27,8 @@ type Listener = (key: string) => void;
 export const DEBOUNCE_MS = 40;
 /** Texts that could not be read are kept under this prefix followed by their key. */
 export const DAMAGED_PREFIX = "pelmaro_damaged_";
+/** Searching for more takes longer than writing the whole list. */
+const MOST_EDITS = 12;
 const SLIM_KEYS = ["payments", "ledger", "jobs", "savedInvoices"];
 
 const cache = new Map<string, CacheEntry>();
@@ -35,12 +37,31 @@ const pending = new Map<string, { timer: ReturnType<typeof setTimeout>; value: u
 const listeners: Listener[] = [];
 /** Keys whose stored text was found unreadable and is still in place. */
 const damaged = new Set<string>();
-/** Texts as they were before the running all-or-nothing step; null while none runs. */
-let undo: Map<string, string | null> | null = null;
-/** Keys of the running step whose last write failed: with one left at its end the step is off. */
-const failed = new Set<string>();
-/** The user has been told so; the writes after it fail silently. */
-let stepTold = false;
+/** What the running all-or-nothing step has written so far, by key; null while none runs. */
+let step: Map<string, Write> | null = null;
+
+/**
+ * How a list differs from its stored text, where that is known record by record: the text that a changed record had,
+ * null for one added at the end. A long list is then not turned into text anew.
+ */
+export type Edits = Map<object, string | null>;
+
+interface Write {
+  edits?: Edits;
+  /** Undefined for a key that is removed. */
+  value: unknown;
+  /** The caller tells the user itself when the store refuses. */
+  quiet: boolean;
+  /** Pictures may be given up for it. One write that may not holds for the whole step. */
+  mayMakeRoom: boolean;
+  /** Stored in its place where it does not fit as it is. */
+  smaller?: unknown;
+  /** What the user reads when the store refuses, in place of the usual words. */
+  refused?: string;
+}
+
+const REFUSED =
+  "ذخیره کامل نشد — حافظه دستگاه پر است.\nبکآپ بگیرید و چند عکس قدیمی را حذف کنید، بعد دوباره تلاش کنید.";
 
 const say = (text: string) => {
   if (typeof alert === "function") alert(text);
@@ -58,10 +79,11 @@ function read(key: string): { raw: string | null; failed: boolean } {
 function anyValue(key: string, fallback: unknown = null): unknown {
   const cached = cache.get(key);
   if (cached) return cached.value;
-  const waiting = pending.get(key);
+  const waiting = step?.get(key) ?? pending.get(key);
   if (waiting) {
-    cache.set(key, { value: waiting.value, rawLen: 0 });
-    return waiting.value;
+    const value = waiting.value === undefined ? fallback : waiting.value;
+    cache.set(key, { value, rawLen: 0 });
+    return value;
   }
   const { raw, failed } = read(key);
   if (failed) return fallback;
@@ -114,7 +136,7 @@ function lostKeys(): string[] {
 }
 
 /** Keeps a text that cannot be read as this kind of value under a key of its own, before the first write over it. */
-function keepDamagedText(key: string, value: unknown): boolean {
+function keepDamagedText(key: string, value: unknown, before: Map<string, string | null>): boolean {
   if (!cache.has(key)) {
     if (Array.isArray(value)) anyList(key);
     else anyValue(key);
@@ -125,8 +147,8 @@ function keepDamagedText(key: string, value: unknown): boolean {
   if (!raw) return true;
   let place = DAMAGED_PREFIX + key;
   for (let n = 2; read(place).raw !== null; n++) place = `${DAMAGED_PREFIX}${key}_${n}`;
-  // a refused step takes the copy away again, else each would leave one more
-  undo?.set(place, null);
+  // a refused write takes the copy away again, else each would leave one more
+  before.set(place, null);
   if (!store(place, raw) && !freeSpaceFor(place, raw)) return false;
   damaged.delete(key);
   return true;
@@ -192,67 +214,157 @@ function notify(key: string): void {
   }
 }
 
-function stored(key: string, value: unknown, rawLen: number): true {
-  cache.set(key, { value, rawLen });
-  failed.delete(key);
-  forgetIndexes(key);
-  cancelPending(key);
-  if (!undo) closeStep();
-  notify(key);
-  return true;
-}
-
 function cancelPending(key: string): void {
   clearTimeout(pending.get(key)?.timer);
   pending.delete(key);
 }
 
-function write(key: string, value: unknown, quiet: boolean, mayMakeRoom = true): boolean {
-  let text: string | undefined;
-  try {
-    text = JSON.stringify(value);
-  } catch {
-    // reported below
+function write(
+  key: string,
+  value: unknown,
+  quiet: boolean,
+  mayMakeRoom = true,
+  more: Partial<Write> = {},
+): boolean {
+  const entry: Write = { value, quiet, mayMakeRoom, ...more };
+  if (!step) return commit(new Map([[key, entry]]));
+  const earlier = step.get(key);
+  if (earlier) {
+    entry.quiet &&= earlier.quiet;
+    entry.mayMakeRoom &&= earlier.mayMakeRoom;
+    // what a record was before the step is known from its first change
+    entry.edits = joined(earlier.edits, entry.edits);
   }
-  if (text === undefined) {
-    console.error("[AppDB] stringify failed", key);
-    failed.add(key);
-    return false;
+  step.set(key, entry);
+  changed(key, value);
+  return true;
+}
+
+function joined(earlier?: Edits, later?: Edits): Edits | undefined {
+  if (!earlier || !later) return undefined;
+  return new Map([...earlier, ...[...later].filter(([record]) => !earlier.has(record))]);
+}
+
+function changed(key: string, value: unknown, rawLen = 0): void {
+  if (value === undefined) cache.delete(key);
+  else cache.set(key, { value, rawLen });
+  forgetIndexes(key);
+  cancelPending(key);
+  notify(key);
+}
+
+/** Stores all of these or none. Each value is turned into text once, and a text that stands there already is left. */
+function commit(writes: ReadonlyMap<string, Write>): boolean {
+  const before = new Map<string, string | null>();
+  const texts: { key: string; text: string | null; raw: string | null; entry: Write }[] = [];
+  for (const [key, entry] of writes) {
+    const { raw } = read(key);
+    const text = editedText(raw, entry) ?? textOf(key, entry.value);
+    if (text === undefined) return refuse(writes, before);
+    if (raw !== text || damaged.has(key)) texts.push({ key, text, raw, entry });
+    else if (!step) changed(key, entry.value, text?.length);
   }
-  const { raw } = read(key);
-  if (raw === text && !damaged.has(key)) return stored(key, value, text.length);
-  if (undo && !undo.has(key)) undo.set(key, raw);
-  touchKey(key);
-  if (keepDamagedText(key, value)) {
-    if (store(key, text) || (mayMakeRoom && freeSpaceFor(key, text))) return stored(key, value, text.length);
-    if (mayMakeRoom && SLIM_KEYS.includes(key)) {
-      const slim = slimRecords(JSON.parse(text));
-      const slimText = JSON.stringify(slim);
-      if (store(key, slimText)) {
-        stored(key, slim, slimText.length);
-        if (!published("__pelmaroQuotaSoftWarned")) {
-          publish("__pelmaroQuotaSoftWarned", true);
-          say(
-            "واریزی/داده ذخیره شد.\n\nفضای حافظه کم بود؛ بعضی عکسهای مدرک قدیمی حذف شدند تا جا باز شود.\nبرای جلوگیری: از بخش پشتیبانگیری بکآپ بگیرید.",
-          );
-        }
-        return true;
-      }
+  // what shrinks makes the room for what grows
+  const growth = ({ text, raw }: { text: string | null; raw: string | null }) =>
+    (text?.length ?? 0) - (raw?.length ?? 0);
+  const mayMakeRoom = [...writes.values()].every((entry) => entry.mayMakeRoom);
+  for (const { key, text, raw, entry } of texts.sort((a, b) => growth(a) - growth(b))) {
+    before.set(key, raw);
+    touchKey(key);
+    if (text === null) localStorage.removeItem(key);
+    else if (!keepDamagedText(key, entry.value, before) || !put(key, text, entry, mayMakeRoom)) {
+      console.warn("[AppDB] quota/set failed", key);
+      return refuse(writes, before);
     }
   }
-  console.warn("[AppDB] quota/set failed", key);
-  if (!quiet && !(undo && stepTold)) {
-    stepTold = true;
+  closeStep();
+  return true;
+}
+
+/** The stored text with these records changed; null when they are not found in it just once. */
+function editedText(raw: string | null, { edits }: Write): string | null {
+  if (!edits || edits.size > MOST_EDITS || !raw?.startsWith("[{") || !raw.endsWith("}]")) return null;
+  let text = raw;
+  const added: string[] = [];
+  for (const [record, old] of edits) {
+    const now = JSON.stringify(record);
+    if (old === null) {
+      added.push(now);
+      continue;
+    }
+    const place = text.indexOf(old);
+    if (place < 0 || text.indexOf(old, place + 1) >= 0) return null;
+    text = text.slice(0, place) + now + text.slice(place + old.length);
+  }
+  return added.length ? `${text.slice(0, -1)},${added.join()}]` : text;
+}
+
+function textOf(key: string, value: unknown): string | null | undefined {
+  if (value === undefined) return null;
+  try {
+    return JSON.stringify(value);
+  } catch {
+    console.error("[AppDB] stringify failed", key);
+    return undefined;
+  }
+}
+
+/** Writes one text, if need be at the cost of pictures. */
+function put(key: string, text: string, { value, smaller }: Write, mayMakeRoom: boolean): boolean {
+  if (smaller !== undefined) {
+    if (!store(key, text))
+      return put(key, JSON.stringify(smaller), { value: smaller, quiet: true, mayMakeRoom }, mayMakeRoom);
+    changed(key, value, text.length);
+    return true;
+  }
+  if (store(key, text) || (mayMakeRoom && freeSpaceFor(key, text))) {
+    changed(key, value, text.length);
+    return true;
+  }
+  if (!mayMakeRoom || !SLIM_KEYS.includes(key)) return false;
+  const slim = slimRecords(JSON.parse(text));
+  const slimText = JSON.stringify(slim);
+  if (!store(key, slimText)) return false;
+  changed(key, slim, slimText.length);
+  if (!published("__pelmaroQuotaSoftWarned")) {
+    publish("__pelmaroQuotaSoftWarned", true);
     say(
-      "ذخیره کامل نشد — حافظه دستگاه پر است.\nبکآپ بگیرید و چند عکس قدیمی را حذف کنید، بعد دوباره تلاش کنید.",
+      "واریزی/داده ذخیره شد.\n\nفضای حافظه کم بود؛ بعضی عکسهای مدرک قدیمی حذف شدند تا جا باز شود.\nبرای جلوگیری: از بخش پشتیبانگیری بکآپ بگیرید.",
     );
   }
-  failed.add(key);
-  if (!undo) closeStep();
+  return true;
+}
+
+/** Puts the former texts back, drops the page's copies with all changes made in place, and tells the user. */
+function refuse(writes: ReadonlyMap<string, Write>, before: ReadonlyMap<string, string | null>): false {
+  const texts = [...before].filter(([key, text]) => read(key).raw !== text);
+  const refused = restoreTexts(texts);
+  if (refused.length) {
+    freeSpace();
+    const lost = restoreTexts(texts.filter(([key]) => refused.includes(key)));
+    if (lost.length) console.error("[AppDB] not put back", lost);
+  }
+  closeStep();
+  forget(writes);
+  const told = [...writes.values()].filter(({ quiet }) => !quiet);
+  if (told.length) say(told.find(({ refused }) => refused)?.refused ?? REFUSED);
   return false;
 }
 
+function forget(writes: ReadonlyMap<string, Write>): void {
+  invalidate();
+  for (const key of writes.keys()) notify(key);
+}
+
 const setSync = <K extends ListKey | ValueKey>(key: K, value: Stored<K>): boolean => write(key, value, false);
+
+/** As `setSync`, for a list of which only these records differ from what is stored. */
+const setEdited = <K extends ListKey>(key: K, value: StoredLists[K][], edits: Edits): boolean =>
+  write(key, value, false, true, { edits });
+
+/** Adds a record at the end of a list. */
+const append = <K extends RecordKey>(key: K, record: StoredLists[K]): boolean =>
+  setEdited(key, [...list(key), record], new Map([[record as object, null]]));
 
 /** As `setSync`, without its failure alert: for callers with a message of their own. */
 const setQuiet = <K extends ListKey | ValueKey>(key: K, value: Stored<K>): boolean => write(key, value, true);
@@ -261,6 +373,17 @@ const setQuiet = <K extends ListKey | ValueKey>(key: K, value: Stored<K>): boole
 const setIfFits = <K extends ListKey | ValueKey>(key: K, value: Stored<K>): boolean =>
   write(key, value, true, false);
 
+/**
+ * As `setSync`, with words of its own for a refusal; of a step they are said when it ends. `keepPictures` gives up
+ * nothing for room, and a `smaller` value takes the place of one that does not fit.
+ */
+const setOrSay = <K extends ListKey | ValueKey>(
+  key: K,
+  value: Stored<K>,
+  refused: string,
+  { keepPictures = false, smaller }: { keepPictures?: boolean; smaller?: Stored<K> } = {},
+): boolean => write(key, value, false, !keepPictures, { refused, smaller });
+
 /** As `setQuiet`, for a key and a value of any kind: backups, the trash, other devices' records. */
 const setAny = (key: string, value: unknown): boolean => write(key, value, true);
 
@@ -268,43 +391,34 @@ const setAny = (key: string, value: unknown): boolean => write(key, value, true)
 const setAnyIfFits = (key: string, value: unknown): boolean => write(key, value, true, false);
 
 /**
- * Runs a step that writes several keys, all or nothing: when it answers false or null, throws, or a key could not
- * be written, every key it wrote gets its former text back and the page's copies are dropped, changes made in place
- * included. After a failed write the answer is false for a step that answers true or false, else null.
+ * Runs a step that writes several keys, all or nothing: they are stored when it ends. When it answers false or null,
+ * throws, or the store refuses one of them, nothing is stored and the page's copies are dropped, changes made in place
+ * included. After a refusal the answer is false for a step that answers true or false, else null.
  */
-function atomically(step: () => boolean): boolean;
-function atomically<T>(step: () => T): T | null;
-function atomically<T>(step: () => T): T | false | null {
-  if (undo) return step();
-  undo = new Map();
-  stepTold = false;
-  failed.clear();
+function atomically(work: () => boolean): boolean;
+function atomically<T>(work: () => T): T | null;
+function atomically<T>(work: () => T): T | false | null {
+  if (step) return work();
+  const writes = new Map<string, Write>();
+  step = writes;
   let result: T | false | null;
   try {
-    result = step();
-    if (failed.size) result = typeof result === "boolean" ? false : null;
-    if (result === false || result === null) putBack(undo);
+    result = work();
   } catch (error) {
-    putBack(undo);
+    forget(writes);
     throw error;
   } finally {
-    undo = null;
-    closeStep();
+    step = null;
   }
+  if (result === false || result === null) forget(writes);
+  else if (!commit(writes)) return typeof result === "boolean" ? false : null;
   return result;
 }
 
-function putBack(before: Map<string, string | null>): void {
-  // what a refused write left as it was is not touched: a store that takes nothing at all would not take it back
-  const changed = [...before].filter(([key, text]) => read(key).raw !== text);
-  const refused = restoreTexts(changed);
-  if (refused.length) {
-    freeSpace();
-    const lost = restoreTexts(changed.filter(([key]) => refused.includes(key)));
-    if (lost.length) console.error("[AppDB] not put back", lost);
-  }
-  invalidate();
-  for (const key of before.keys()) notify(key);
+/** The text of a key as it would be stored now, with what a running step has changed. */
+function text(key: string): string | null {
+  const own = step?.get(key);
+  return own ? (textOf(key, own.value) ?? null) : read(key).raw;
 }
 
 function set<K extends ListKey | ValueKey>(key: K, value: Stored<K>): true {
@@ -337,17 +451,7 @@ function dropPending(): void {
 }
 
 function remove(key: string): void {
-  cancelPending(key);
-  if (undo && !undo.has(key)) undo.set(key, read(key).raw);
-  touchKey(key);
-  invalidate(key);
-  try {
-    localStorage.removeItem(key);
-  } catch {
-    // nothing to remove
-  }
-  if (!undo) closeStep();
-  notify(key);
+  write(key, undefined, true);
 }
 
 function invalidate(key?: string): void {
@@ -489,14 +593,18 @@ export const AppDB = {
   anyValue,
   anyList,
   setSync,
+  setEdited,
+  append,
   setQuiet,
   setIfFits,
+  setOrSay,
   setAny,
   setAnyIfFits,
   set,
   flush,
   dropPending,
   atomically,
+  text,
   remove,
   invalidate,
   isDamaged,

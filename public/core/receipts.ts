@@ -74,7 +74,7 @@ export function savePayment(
       ...(receipt.customerId ? { ledgerId: `led_${id}` } : {}),
     };
     const booked = receipt.customerId ? book(payment, ledgerNote) : markInvoices(payment.allocations, 1);
-    return booked && AppDB.setSync("payments", [...payments(), payment]) ? payment : null;
+    return booked && AppDB.append("payments", payment) ? payment : null;
   });
 }
 

@@ -202,11 +202,8 @@ async function storeBody(
 }
 
 /** Writes the official price list; says so when it does not fit. */
-export function safeSaveCategories(folders: CatalogFolder[]): boolean {
-  if (AppDB.setQuiet("categories", folders)) return true;
-  alert("ذخیره نشد! فضای ذخیرهسازی پر است. چند عکس قدیمی را حذف کنید.");
-  return false;
-}
+export const safeSaveCategories = (folders: CatalogFolder[]): boolean =>
+  AppDB.setOrSay("categories", folders, "ذخیره نشد! فضای ذخیرهسازی پر است. چند عکس قدیمی را حذف کنید.");
 
 /** Writes a value under a key of its own: a text as it is, anything else as JSON. */
 export function safeLocalSet(key: string, value: unknown): boolean {

@@ -192,6 +192,13 @@ const customers = () => AppDB.list("customers");
 const payments = () => AppDB.list("payments");
 
 function check(): void {
+  for (const key of ["ledger", "payments", "jobs", "savedInvoices"] as const) {
+    assert.deepEqual(
+      stored(key) ?? [],
+      JSON.parse(JSON.stringify(AppDB.list(key))),
+      `${key} is stored as it is`,
+    );
+  }
   const before = customers().map(Accounting.quickCustomerNet);
   const full = customers().map((customer) => Accounting.repairCustomer(customer));
   const writes = phone.writes;

@@ -81,9 +81,7 @@ const PREVIEW = 12_000;
 export function storePosts(posts: readonly PortfolioPost[]): boolean {
   const slim = (preview: number) => posts.map((post) => slimPost(post, preview));
   // the previews of all posts go before anything else does
-  if (AppDB.setIfFits("portfolio", slim(PREVIEW)) || AppDB.setQuiet("portfolio", slim(0))) return true;
-  alert(STORE_FULL_OF_POSTS);
-  return false;
+  return AppDB.setOrSay("portfolio", slim(PREVIEW), STORE_FULL_OF_POSTS, { smaller: slim(0) });
 }
 
 /** The post without the copies of what the media store holds. A picture that stands nowhere else stays. */

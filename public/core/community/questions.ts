@@ -60,11 +60,8 @@ export function newBoardId(): string {
 }
 
 /** What takes room from the business's records is refused rather than stored. */
-function store(questions: QaQuestion[]): boolean {
-  if (AppDB.setIfFits(KEY, questions)) return true;
-  alert("ذخیره نشد — حافظه پر است.");
-  return false;
-}
+const store = (questions: QaQuestion[]): boolean =>
+  AppDB.setOrSay(KEY, questions, "ذخیره نشد — حافظه پر است.", { keepPictures: true });
 
 /** The changed question; null when there is none, nothing to change, or the store refused. */
 function changeQuestion(

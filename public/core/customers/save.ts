@@ -3,8 +3,4 @@ import { STORE_FULL } from "../../common/texts.ts";
 import { AppDB } from "../db.ts";
 
 /** Stores the whole list; on failure says so, and the list stays as it was. */
-export function saveCustomers(all: Customer[]): boolean {
-  if (AppDB.setQuiet("customers", all)) return true;
-  alert(STORE_FULL);
-  return false;
-}
+export const saveCustomers = (all: Customer[]): boolean => AppDB.setOrSay("customers", all, STORE_FULL);

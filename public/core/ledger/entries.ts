@@ -4,7 +4,7 @@ import type { LedgerEntry } from "../../common/records.ts";
 import { AppDB } from "../db.ts";
 import { addTo, type DocumentType } from "./documents.ts";
 import { ensureMigrated } from "./migration.ts";
-import { records, runStep, touch, version } from "./store.ts";
+import { isTouched, records, runStep, touch, touchAdded, version } from "./store.ts";
 import { CUSTOMER_DELETED, refKey } from "./values.ts";
 
 /** The rows of the ledger: found by customer and by document, appended and voided, never removed. */
@@ -97,8 +97,8 @@ export function addEntry(row: NewEntry, prefix = "led"): LedgerEntry {
   row.voided = false;
   row.amount = amountOf(row.amount);
   const entry = row as LedgerEntry;
-  touch("ledger");
   entered.rows.push(entry);
+  touchAdded("ledger", entry);
   entered.length++;
   addTo(entered.ofCustomer, idText(entry.customerId), entry);
   entered.ids?.add(idText(entry.id));
@@ -109,7 +109,7 @@ export function addEntry(row: NewEntry, prefix = "led"): LedgerEntry {
 
 /** Marks a row changed in place. */
 export function changed(row: LedgerEntry): void {
-  touch("ledger");
+  if (!isTouched("ledger", row)) touch("ledger");
   book().paid.delete(idText(row.customerId));
 }
 

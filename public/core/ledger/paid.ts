@@ -15,7 +15,7 @@ import {
 } from "./documents.ts";
 import { accountOf, activeLedger, allRowsOf, book, change, type Paid } from "./entries.ts";
 import { ensureMigrated, ledgerVersion } from "./migration.ts";
-import { type Key, records, touch } from "./store.ts";
+import { type Key, records, touchRecord } from "./store.ts";
 import { refKey } from "./values.ts";
 
 /** What has been paid and forgiven on each document, and its mark on invoices and jobs. */
@@ -182,8 +182,9 @@ export const syncJobPaidFlags = (customerId?: unknown): boolean =>
   }, false);
 
 function mark<T extends object>(key: Key, record: T, flags: Partial<T>): void {
-  const differs = Object.entries(flags).some(([name, value]) => record[name as keyof T] !== value);
+  // a sum that is missing is none
+  const differs = Object.entries(flags).some(([name, value]) => (record[name as keyof T] ?? 0) !== value);
   if (!differs) return;
+  touchRecord(key, record);
   Object.assign(record, flags);
-  touch(key);
 }

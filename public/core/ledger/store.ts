@@ -1,5 +1,5 @@
 import type { LedgerEntry } from "../../common/records.ts";
-import { AppDB } from "../db.ts";
+import { AppDB, type Edits } from "../db.ts";
 import type { Stored, StoredLists } from "../stored-keys.ts";
 
 /**
@@ -22,7 +22,8 @@ export type Key = "ledger" | "savedInvoices" | "jobs" | "payments" | "customers"
 
 /** The arrays that the running step works on; null while none runs. */
 let held: Map<Key, unknown[]> | null = null;
-const touched = new Set<Key>();
+/** The keys that the step has changed, each with what is known of its changes; null once a change is not known singly. */
+const touched = new Map<Key, Edits | null>();
 let writing = false;
 /** Rises whenever the records of a key may be grouped differently than before. */
 const versions = new Map<Key, number>();
@@ -56,9 +57,34 @@ export function records<K extends Key>(key: K): StoredLists[K][] {
 
 /** The records of this key have changed and will be written when the step ends. */
 export function touch(key: Key): void {
+  begin(key);
+  touched.set(key, null);
+}
+
+/** As `touch`, of one record alone; call it before the change. */
+export function touchRecord(key: Key, record: object): void {
+  begin(key);
+  const edits = editsOf(key);
+  if (edits && !edits.has(record)) edits.set(record, JSON.stringify(record));
+}
+
+/** As `touch`, of a record that was added at the end. */
+export function touchAdded(key: Key, record: object): void {
+  begin(key);
+  editsOf(key)?.set(record, null);
+}
+
+/** The record was added, or is known to change, within this step. */
+export const isTouched = (key: Key, record: object): boolean => !!touched.get(key)?.has(record);
+
+function begin(key: Key): void {
   if (!held) throw new Error(`${key} is changed outside a step`);
   records(key);
-  touched.add(key);
+}
+
+function editsOf(key: Key): Edits | null {
+  if (!touched.has(key)) touched.set(key, new Map());
+  return touched.get(key)!;
 }
 
 /** As `touch`, for a change of an id, an owner or a link, or of which records there are. */
@@ -86,7 +112,7 @@ export function runStep<T>(work: () => T, refused: T): T {
     return done ? result : refused;
   } finally {
     if (!done) {
-      for (const key of touched) AppDB.invalidate(key);
+      for (const key of touched.keys()) AppDB.invalidate(key);
       if (touched.has("ledger")) unstored = null;
     }
     touched.clear();
@@ -98,9 +124,12 @@ function writeTouched(arrays: Map<Key, unknown[]>): boolean {
   if (!touched.size) return true;
   writing = true;
   try {
-    // the ledger last: rows are only ever added to it, and in a full store they need the room of what was deleted
-    const keys = [...touched].sort((a, b) => Number(a === "ledger") - Number(b === "ledger"));
-    return AppDB.atomically(() => keys.every((key) => AppDB.setSync(key, arrays.get(key) as Stored<Key>)));
+    return AppDB.atomically(() =>
+      [...touched].every(([key, edits]) => {
+        const list = arrays.get(key) as Stored<Key>;
+        return edits ? AppDB.setEdited(key, list, edits) : AppDB.setSync(key, list);
+      }),
+    );
   } finally {
     writing = false;
   }

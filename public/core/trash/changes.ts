@@ -24,11 +24,11 @@ export type Changes = Partial<Record<Key, Change[]>>;
 
 /** Runs a deletion and answers what it changed, without the record that it is about: copies, as the rows live on. */
 export function changesOf(deletion: () => void, deletedId: string): Changes {
-  const texts = new Map(KEYS.map((key) => [key, localStorage.getItem(key)]));
+  const texts = new Map(KEYS.map((key) => [key, AppDB.text(key)]));
   deletion();
   const changes: Changes = {};
   for (const [key, text] of texts) {
-    if (localStorage.getItem(key) === text) continue;
+    if (AppDB.text(key) === text) continue;
     const before = new Map(rowsIn(key, text).map((row) => [row.id, row]));
     const now: readonly Row[] = AppDB.list(key);
     const after = new Map(now.map((row) => [row.id, row]));
