@@ -126,7 +126,7 @@ test("where the store has no room the form stays with its content, and no page o
 });
 
 test("several customers are deleted together or not at all, and one message says so", async () => {
-  const { page, dialogs, errors } = await open("customers", { store });
+  const { page, dialogs } = await open("customers", { store });
   await page.click("[data-key]", { button: "right" });
   await page.click("[data-action=select]");
   await page.click("[data-key] >> nth=1");
@@ -138,5 +138,4 @@ test("several customers are deleted together or not at all, and one message says
   assert.equal(dialogs.length, 2, dialogs.join());
   assert.deepEqual(await records(page), before);
   assert.equal(await page.locator("[data-key].selected").count(), 2);
-  assert.match(errors.splice(0).join(), /^trash save/);
 });

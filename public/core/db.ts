@@ -254,13 +254,13 @@ function changed(key: string, value: unknown, rawLen = 0): void {
 }
 
 /** Stores all of these or none. Each value is turned into text once, and a text that stands there already is left. */
-function commit(writes: ReadonlyMap<string, Write>): boolean {
+function commit(writes: ReadonlyMap<string, Write>, words?: string): boolean {
   const before = new Map<string, string | null>();
   const texts: { key: string; text: string | null; raw: string | null; entry: Write }[] = [];
   for (const [key, entry] of writes) {
     const { raw } = read(key);
     const text = editedText(raw, entry) ?? textOf(key, entry.value);
-    if (text === undefined) return refuse(writes, before);
+    if (text === undefined) return refuse(writes, before, words);
     if (raw !== text || damaged.has(key)) texts.push({ key, text, raw, entry });
     else if (!step) changed(key, entry.value, text?.length);
   }
@@ -274,7 +274,7 @@ function commit(writes: ReadonlyMap<string, Write>): boolean {
     if (text === null) localStorage.removeItem(key);
     else if (!keepDamagedText(key, entry.value, before) || !put(key, text, entry, mayMakeRoom)) {
       console.warn("[AppDB] quota/set failed", key);
-      return refuse(writes, before);
+      return refuse(writes, before, words);
     }
   }
   closeStep();
@@ -336,7 +336,11 @@ function put(key: string, text: string, { value, smaller }: Write, mayMakeRoom: 
 }
 
 /** Puts the former texts back, drops the page's copies with all changes made in place, and tells the user. */
-function refuse(writes: ReadonlyMap<string, Write>, before: ReadonlyMap<string, string | null>): false {
+function refuse(
+  writes: ReadonlyMap<string, Write>,
+  before: ReadonlyMap<string, string | null>,
+  words?: string,
+): false {
   const texts = [...before].filter(([key, text]) => read(key).raw !== text);
   const refused = restoreTexts(texts);
   if (refused.length) {
@@ -347,7 +351,8 @@ function refuse(writes: ReadonlyMap<string, Write>, before: ReadonlyMap<string, 
   closeStep();
   forget(writes);
   const told = [...writes.values()].filter(({ quiet }) => !quiet);
-  if (told.length) say(told.find(({ refused }) => refused)?.refused ?? REFUSED);
+  const said = words ?? (told.length ? (told.find(({ refused }) => refused)?.refused ?? REFUSED) : "");
+  if (said) say(said);
   return false;
 }
 
@@ -393,11 +398,12 @@ const setAnyIfFits = (key: string, value: unknown): boolean => write(key, value,
 /**
  * Runs a step that writes several keys, all or nothing: they are stored when it ends. When it answers false or null,
  * throws, or the store refuses one of them, nothing is stored and the page's copies are dropped, changes made in place
- * included. After a refusal the answer is false for a step that answers true or false, else null.
+ * included. After a refusal the answer is false for a step that answers true or false, else null; the user reads the
+ * words given for it, or none for an empty text.
  */
-function atomically(work: () => boolean): boolean;
-function atomically<T>(work: () => T): T | null;
-function atomically<T>(work: () => T): T | false | null {
+function atomically(work: () => boolean, refused?: string): boolean;
+function atomically<T>(work: () => T, refused?: string): T | null;
+function atomically<T>(work: () => T, refused?: string): T | false | null {
   if (step) return work();
   const writes = new Map<string, Write>();
   step = writes;
@@ -411,7 +417,7 @@ function atomically<T>(work: () => T): T | false | null {
     step = null;
   }
   if (result === false || result === null) forget(writes);
-  else if (!commit(writes)) return typeof result === "boolean" ? false : null;
+  else if (!commit(writes, refused)) return typeof result === "boolean" ? false : null;
   return result;
 }
 

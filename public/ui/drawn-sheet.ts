@@ -48,7 +48,24 @@ export const listSheet = (id: string, content: Content, look?: SheetLook): Sheet
 
 /** Stores what the form holds. It waits while `pending` things, as a picture, are still being prepared for it. */
 export const saveButton = (label: string, save: () => void, pending = 0): TemplateResult =>
-  html`<button class="btn-primary" type="button" ?disabled=${pending > 0} @click=${save}>${label}</button>`;
+  html`<button class="btn-primary" type="button" ?disabled=${pending > 0} @click=${answered(save)}>${label}</button>`;
+
+/** The button shows that it was pressed before the work begins, which may hold up a slow phone; a second tap does nothing. */
+export const answered =
+  (work: () => void) =>
+  ({ currentTarget }: Event): void => {
+    const button = currentTarget as HTMLElement;
+    if (button.ariaBusy) return;
+    button.ariaBusy = "true";
+    const run = () => {
+      if (!button.ariaBusy) return;
+      button.ariaBusy = null;
+      work();
+    };
+    requestAnimationFrame(() => setTimeout(run));
+    // a page in the background paints nothing
+    setTimeout(run, 100);
+  };
 
 /** Closes the sheet that it stands in. */
 export const cancelButton = (label = "انصراف"): TemplateResult =>

@@ -1,7 +1,7 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import type { Invoice } from "../../public/common/records.ts";
-import { type OpenChoice, open, useBrowser } from "../browser.ts";
+import { type OpenChoice, open, until, useBrowser } from "../browser.ts";
 
 useBrowser();
 
@@ -200,14 +200,16 @@ test("on a full store nothing typed is lost: the page says so, stays, and saves 
   await page.fill("#iName", "نصب و راه اندازی");
   await page.fill("#iPrice", "100000");
   await page.click("#itemSheet .btn-primary");
-  assert.match(dialogs.join(), /حافظه دستگاه پر است/);
+  await until(() => /حافظه دستگاه پر است/.test(dialogs.join()));
   for (const button of ["#invBackBtn", "#invPreviewBtn"]) {
     dialogs.length = 0;
     await page.click(button);
     assert.match(dialogs.at(-1)!, /حافظه دستگاه پر است/);
   }
   await page.click("#invSaveBtn");
+  dialogs.length = 0;
   await page.click("#saveSheet .btn-primary");
+  await until(() => dialogs.length);
   assert.match(page.url(), /invoice_select/);
   assert.deepEqual([await page.locator(".inv-line").count(), await stored("savedInvoices")], [2, []]);
 

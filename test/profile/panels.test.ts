@@ -122,8 +122,10 @@ test("an invoice's menu links it to a job, settles it and deletes it", async () 
 test("a quick invoice with a picture, which is taken off again", async () => {
   const { page, dialogs, stored } = await open("customer_view", { store: { ...store, savedInvoices: [] } });
   await page.click("#newInvoiceBtn");
+  const told = page.waitForEvent("dialog");
   await press(page, "ذخیره فاکتور");
-  assert.deepEqual(dialogs.splice(0), ["مبلغ فاکتور را وارد کنید"]);
+  assert.equal((await told).message(), "مبلغ فاکتور را وارد کنید");
+  dialogs.length = 0;
   await page.fill("#quickInvAmount", "1250000");
   const chooser = page.waitForEvent("filechooser");
   await press(page, "📷 گالری");

@@ -20,10 +20,11 @@ export interface QuickInvoice {
 export function saveQuickInvoice(customer: Customer, quick: QuickInvoice): Invoice | null {
   const invoices = AppDB.list("savedInvoices");
   const invoice = quickInvoice(customer, quick, invoices);
-  return AppDB.atomically(() => {
-    const stored = AppDB.setQuiet("savedInvoices", [invoice, ...invoices]);
-    return stored && Accounting.recordChargeForInvoice(invoice) ? invoice : null;
-  });
+  const store = () => {
+    AppDB.setQuiet("savedInvoices", [invoice, ...invoices]);
+    return Accounting.recordChargeForInvoice(invoice) ? invoice : null;
+  };
+  return AppDB.atomically(store, "");
 }
 
 function quickInvoice(

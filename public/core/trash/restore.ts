@@ -29,7 +29,7 @@ function restoreEntry(entry: TrashEntry): boolean {
       const left = entries.flatMap((one, i) => (i === place ? [] : i < place ? without(one, entry) : one));
       // the entry goes first: it makes the room that its records need
       return AppDB.setQuiet("appTrash", left) && putBack(entry);
-    });
+    }, "");
   } catch (error) {
     console.error("trash restore", error);
     return false;

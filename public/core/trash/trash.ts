@@ -68,9 +68,7 @@ function moveToTrash(
     const changes: unknown = remove?.();
     if (changes) entry.payload.changes = changes as Changes;
     const entries = [entry, ...stored().filter(isLive)].slice(0, MAX_ENTRIES);
-    if (AppDB.setSync("appTrash", entries)) return entry;
-    console.error("trash save");
-    return null;
+    return AppDB.setSync("appTrash", entries) ? entry : null;
   });
 }
 
