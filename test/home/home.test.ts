@@ -108,6 +108,7 @@ test("the open invoices that are counted are those that the card opens, on the o
     await page.goto(new URL(`${desk}.html`, page.url()).href);
     await page.getByRole("button", { name: "فاکتور باز" }).click();
     await page.waitForURL(/invoices_list/);
+    await page.locator("#invoiceList [data-key]").first().waitFor();
     assert.equal(await page.locator("#invoiceList [data-key]").count(), 2);
   }
 });
