@@ -31,7 +31,7 @@ export interface BuildChoice {
 /** Writes the whole web folder, flat: each page with its script and style, and the shared files. */
 export async function build(choice: BuildChoice = {}): Promise<void> {
   const { out = join(root, "dist"), variant = "user", chatWsUrl = "" } = choice;
-  const shipped = (Object.keys(PAGES) as PageName[]).filter((name) => existsSync(entryOf(name)));
+  const pages = Object.keys(PAGES) as PageName[];
   const version = JSON.parse(await readFile(join(root, "package.json"), "utf8")).version;
   const options: BuildOptions = {
     bundle: true,
@@ -44,7 +44,6 @@ export async function build(choice: BuildChoice = {}): Promise<void> {
     define: {
       __SERVER__: JSON.stringify(process.env.PELMARO_SERVER ?? ""),
       __CHAT_WS_URL__: JSON.stringify(chatWsUrl),
-      __SHIPPED__: JSON.stringify(shipped),
       __VARIANT__: JSON.stringify(variant),
       __VERSION__: JSON.stringify(version),
     },
@@ -72,12 +71,12 @@ export async function build(choice: BuildChoice = {}): Promise<void> {
 
   // one bundle a page: a page then loads a single file, and only what is imported on demand stands apart
   await Promise.all([
-    ...shipped.map(async (name) => {
+    ...pages.map(async (name) => {
       const { metafile } = await scriptFor(name);
       const early = chunksOf(metafile, `${scriptOf(name)}.js`);
       await writeFile(
         join(out, `${name}.html`),
-        await pageHtml(name, await headScript(options, PAGES[name]), shipped, early),
+        await pageHtml(name, await headScript(options, PAGES[name]), early),
       );
     }),
     bundle({
@@ -85,7 +84,7 @@ export async function build(choice: BuildChoice = {}): Promise<void> {
       entryPoints: [
         join(source, "shell/style.css"),
         join(source, "shell/tour/tour.css"),
-        ...new Set(shipped.map(styleOf).filter(existsSync)),
+        ...new Set(pages.map(styleOf).filter(existsSync)),
       ],
       outbase: undefined,
       entryNames: "[name]",
@@ -148,12 +147,7 @@ async function headScript(options: BuildOptions, { area, early }: PageEntry): Pr
  * `<!-- top -->` for the top bar, `<!-- bottom -->` for the bottom buttons, `<!-- outside -->` for sheets and
  * menus beside the content, `<!-- head -->` for the head.
  */
-async function pageHtml(
-  name: PageName,
-  headScript: string,
-  shipped: string[],
-  early: string[],
-): Promise<string> {
+async function pageHtml(name: PageName, headScript: string, early: string[]): Promise<string> {
   const entry = PAGES[name];
   const parts: Record<string, string> = { content: "" };
   let part = "content";
@@ -165,7 +159,7 @@ async function pageHtml(
   const noCache = entry.noCache
     ? '<meta http-equiv="Cache-Control" content="no-cache, no-store, must-revalidate">\n'
     : "";
-  const bar = entry.shell.includes("bar") ? bottomBar(name, (page) => shipped.includes(page)) : "";
+  const bar = entry.shell.includes("bar") ? bottomBar(name) : "";
   const ownStyle = existsSync(styleOf(name)) ? `<link rel="stylesheet" href="${scriptOf(name)}.css">\n` : "";
   const preloads = early.map((file) => `<link rel="modulepreload" href="${file}">\n`).join("");
   return `<!doctype html>

@@ -1,7 +1,6 @@
-import { html, nothing } from "lit-html";
+import { html } from "lit-html";
 import { friendIdentity, friendLabel, loadFriends } from "../core/social/friends.ts";
 import { pageAddress } from "../shell/links.ts";
-import { isShipped } from "../shell/pages.ts";
 import { cancelButton, formSheet } from "../ui/drawn-sheet.ts";
 
 /** Asks for whom something is meant; `chosen` gets the friends' ids once at least one is ticked. */
@@ -17,7 +16,7 @@ export function chooseFriends(title: string, chosen: (ids: string[]) => void): v
     title,
     body: html`
       ${friendTicks(ticked, "هنوز دوستی اضافه نشده.")}
-      ${isShipped("friends") ? html`<a class="support-link" href=${pageAddress("friends")}>مدیریت دوستان</a>` : nothing}`,
+      <a class="support-link" href=${pageAddress("friends")}>مدیریت دوستان</a>`,
     actions: html`<button class="btn-primary" type="button" ?disabled=${!friends.length} @click=${done}>تایید</button>${cancelButton()}`,
   }));
   sheet.open();

@@ -8,7 +8,6 @@ import { markRole } from "./home/role-mark.ts";
 import { hasStatus, jobCounter, jobDay, jobs } from "./home/summary.ts";
 import { drawBalances, drawGreeting, drawJobs, drawStats } from "./home/summary-view.ts";
 import { openPage } from "./links.ts";
-import { isShipped } from "./pages.ts";
 import { startScreen } from "./screen.ts";
 
 /** The earlier home screen. It repairs the accounts that it shows. */
@@ -19,9 +18,6 @@ startScreen(() => {
   drawJobs();
   Accounting.together(() => drawBalances((customer) => Accounting.calcCustomerFinance(customer).net));
   startBugChecklist();
-  for (const link of document.querySelectorAll<HTMLElement>("#quickAccess a")) {
-    link.hidden = !isShipped(link.getAttribute("href")!);
-  }
   byId("clearDoneReports").onclick = clearDoneReports;
 });
 

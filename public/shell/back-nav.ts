@@ -5,8 +5,9 @@ import { getText, setText, takeText } from "../common/texts.ts";
 import { AppDB } from "../core/db.ts";
 import { hideContextMenu } from "../ui/context-menu.ts";
 import { closeSheet, openSheets } from "../ui/sheets.ts";
-import { currentPage, isShipped, PAGES, type PageEntry, type PageName } from "./pages.ts";
+import { currentPage } from "./pages.ts";
 import { closeMenu, isMenuOpen } from "./side-menu.ts";
+import { HOME, isScreen, parentOf, stepBack, visit } from "./visits.ts";
 
 /**
  * The phone's back button and the screens' own back controls. Every screen is a page, so the way back is a list of
@@ -14,8 +15,6 @@ import { closeMenu, isMenuOpen } from "./side-menu.ts";
  */
 
 const STACK_KEY = "appNavStack";
-const MAX_STACK = 40;
-const HOME = "app.html";
 
 const FOLDER_SCREENS = ["category_manager.html", "folder_view.html"];
 
@@ -31,35 +30,23 @@ let lastTip = 0;
 let locked = false;
 
 const thisScreen = () => `${currentPage()}.html`;
-const entryOf = (screen: string): PageEntry | undefined => PAGES[screen.replace(/\.html$/i, "") as PageName];
-const isTransient = (screen: string) => !!entryOf(screen)?.transient;
 
 function loadStack(): string[] {
   try {
     const stored = JSON.parse(getText(STACK_KEY, "[]"));
-    return Array.isArray(stored)
-      ? stored.filter((entry) => typeof entry === "string" && /\.html$/i.test(entry))
-      : [];
+    return Array.isArray(stored) ? stored.filter(isScreen) : [];
   } catch {
     return [];
   }
 }
 
-function saveStack(stack: string[]): void {
-  setText(STACK_KEY, JSON.stringify(stack.slice(-MAX_STACK)));
-}
-
-/** Puts the screen on the list; a return to an earlier screen forgets what came after it. */
-function recordVisit(): void {
-  const stack = loadStack();
-  const at = stack.lastIndexOf(thisScreen());
-  saveStack(at < 0 ? [...stack, thisScreen()] : stack.slice(0, at + 1));
-}
+const saveStack = (stack: string[]): unknown => setText(STACK_KEY, JSON.stringify(stack));
+const recordVisit = (): void => void saveStack(visit(loadStack(), thisScreen()));
 
 /** Where back leads when the list of visits has nothing to offer. */
 function logicalParent(screen: string): string {
   if (FOLDER_SCREENS.includes(screen)) return folderUp() ? "category_manager.html" : HOME;
-  return `${entryOf(screen)?.parent ?? "app"}.html`;
+  return parentOf(screen);
 }
 
 let innerStep = () => false;
@@ -84,17 +71,7 @@ function goBack(): true {
 
 /** Takes the left screens off the list and answers the one to show. */
 function previousScreen(screen: string): string {
-  const stack = loadStack();
-  const top = () => stack.at(-1) ?? "";
-  while (top() !== screen && isTransient(top())) stack.pop();
-  if (top() === screen) stack.pop();
-  while (isTransient(top())) stack.pop();
-  let target = top();
-  if (!target || target === screen) {
-    target = logicalParent(screen);
-    if (target === HOME) stack.splice(0, stack.length, HOME);
-    else if (!stack.includes(target)) stack.push(target);
-  }
+  const { target, stack } = stepBack(loadStack(), screen);
   saveStack(stack);
   return target;
 }
@@ -104,7 +81,7 @@ function openScreen(screen: string, lockFor: number): void {
   setTimeout(() => {
     locked = false;
   }, lockFor);
-  location.href = isShipped(screen) ? screen : HOME;
+  location.href = screen;
 }
 
 /**

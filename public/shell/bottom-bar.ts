@@ -13,14 +13,12 @@ const TABS = [
   { id: "customers", page: "customers", label: "مشتریها", icon: "👤" },
 ];
 
-/** A tab whose page this build lacks stays in its place, without a link. */
-export function bottomBar(page: PageName, isShipped: (page: string) => boolean): string {
+export function bottomBar(page: PageName): string {
   const current = PAGES[page].parent ?? page;
   const tabs = TABS.map((tab) => {
     const classes = ["pm-bn-item", tab.id === "home" && "center", tab.page === current && "on"];
-    const target = isShipped(tab.page) ? `href="${tab.page}.html"` : 'aria-disabled="true"';
     const icon = `<span class="ic">${tab.icon}</span>`;
-    return `<a class="${classes.filter(Boolean).join(" ")}" data-bn="${tab.id}" ${target}>${
+    return `<a class="${classes.filter(Boolean).join(" ")}" data-bn="${tab.id}" href="${tab.page}.html">${
       tab.id === "home" ? `<span class="ic-wrap">${icon}</span>` : icon
     }<span class="lbl">${tab.label}</span></a>`;
   });

@@ -166,14 +166,7 @@ export const PAGES = {
 
 export type PageName = keyof typeof PAGES;
 
-/** The names of the pages that this build ships; the build fills it in. */
-declare const __SHIPPED__: readonly string[];
-
-/** True when an address leads to a page of this build; a tool or menu entry of another is left out. */
-export function isShipped(href: string): boolean {
-  const name = href.replace(/[?#].*$/, "").replace(/\.html$/, "");
-  return typeof __SHIPPED__ === "undefined" ? Object.hasOwn(PAGES, name) : __SHIPPED__.includes(name);
-}
+export const isPage = (name: string): name is PageName => Object.hasOwn(PAGES, name);
 
 /**
  * The page's own name, from its address: "customers" on customers.html. Without a network the home screen stands in
@@ -181,5 +174,5 @@ export function isShipped(href: string): boolean {
  */
 export function currentPage(path = location.pathname): PageName {
   const file = path.slice(path.lastIndexOf("/") + 1).replace(/\.html$/i, "");
-  return file !== "index" && Object.hasOwn(PAGES, file) ? (file as PageName) : "app";
+  return file !== "index" && isPage(file) ? file : "app";
 }

@@ -9,7 +9,7 @@ import { pageAddress } from "./links.ts";
 import { logout } from "./logout.ts";
 import { MenuIcons } from "./menu-icons.ts";
 import { MENU, type MenuEntry, type MenuLink } from "./menu-table.ts";
-import { currentPage, isShipped } from "./pages.ts";
+import { currentPage } from "./pages.ts";
 import { AppTheme } from "./theme.ts";
 
 const TAGLINE_LENGTH = 60;
@@ -84,8 +84,6 @@ function renderMenu(): void {
 function entry(item: MenuEntry, index: number) {
   if (item.adminOnly && isUser()) return nothing;
   if (!item.children) return plainEntry(item);
-  const children = item.children.filter(({ href }) => isShipped(href));
-  if (!children.length) return nothing;
   const open = openGroups.has(index);
   return html`
     <button
@@ -93,7 +91,7 @@ function entry(item: MenuEntry, index: number) {
       @click=${() => toggleMenuGroup(index)}
     >${icon(item.icon)}<span>${item.label}</span><span class="menu-arrow">‹</span></button>
     <div class="menu-children" ?hidden=${!open}>
-      ${children.map(
+      ${item.children.map(
         (child) => html`<a class=${classMap({ current: isCurrent(child) })} href=${child.href}
           >${child.plus ? html`<b>+</b> ` : nothing}${child.label}</a>`,
       )}
@@ -101,10 +99,8 @@ function entry(item: MenuEntry, index: number) {
 }
 
 const plainEntry = (item: MenuEntry) =>
-  isShipped(item.href!)
-    ? html`<a class=${classMap({ "menu-link": true, current: isCurrent(item) })} href=${item.href!}
-        >${icon(item.icon)}<span>${item.label}</span></a>`
-    : nothing;
+  html`<a class=${classMap({ "menu-link": true, current: isCurrent(item) })} href=${item.href!}
+    >${icon(item.icon)}<span>${item.label}</span></a>`;
 
 const icon = (name: string) =>
   html`<svg class="menu-icon" viewBox="0 0 24 24" aria-hidden="true">${MenuIcons[name] ?? MenuIcons.dash}</svg>`;
@@ -113,12 +109,9 @@ function userCard(profile: Profile, signedIn: boolean) {
   const tagline = signedIn ? trimmed(profile.tagline) : "";
   const shown = tagline.length > TAGLINE_LENGTH ? `${tagline.slice(0, TAGLINE_LENGTH)}…` : tagline;
   const picture = signedIn && pictureAddress(profile.avatar);
-  const content = html`
+  return html`<a href=${pageAddress("profile")}>
     ${picture ? html`<img src=${picture} alt="">` : html`<span class="menu-face">👤</span>`}
-    <span><b><bdi>${signedIn ? nameOf(profile) : "کاربر مهمان"}</bdi></b>${shown ? html`<span class="menu-tagline"><bdi>${shown}</bdi></span>` : nothing}</span>`;
-  return isShipped("profile")
-    ? html`<a href=${pageAddress("profile")}>${content}</a>`
-    : html`<div>${content}</div>`;
+    <span><b><bdi>${signedIn ? nameOf(profile) : "کاربر مهمان"}</bdi></b>${shown ? html`<span class="menu-tagline"><bdi>${shown}</bdi></span>` : nothing}</span></a>`;
 }
 
 const trimmed = (text: unknown) => (typeof text === "string" ? text.trim() : "");

@@ -19,7 +19,6 @@ import { syncSelfWorkerFromProfile } from "../core/workers/self.ts";
 import { type PersonPhotoLook, personPhotoField } from "../media/person-photo.ts";
 import { coverScale } from "../media/transform/placement.ts";
 import { pageAddress, replacePage } from "../shell/links.ts";
-import { isShipped, type PageName } from "../shell/pages.ts";
 import { startScreen } from "../shell/screen.ts";
 import { byId } from "../ui/dom.ts";
 import { cancelButton, formSheet } from "../ui/drawn-sheet.ts";
@@ -75,7 +74,7 @@ function draw(): void {
         <div class="buttons">
           <button class="btn-accent" type="button" @click=${pickPhoto}>تغییر عکس</button>
           <button class="btn-primary" type="button" @click=${openEdit}>ویرایش اطلاعات</button>
-          ${isShipped("settings") ? html`<a class="btn-neutral" href=${pageAddress("settings")}>تنظیمات</a>` : ""}
+          <a class="btn-neutral" href=${pageAddress("settings")}>تنظیمات</a>
         </div>
       </section>
       <section class="card">
@@ -98,32 +97,26 @@ const fact = (label: string, value: unknown) =>
 
 function figures() {
   const { received, paid, doneJobs, samples, solverPoints, savedPosts } = ownFigures();
-  const figure = (page: PageName, address: string, count: number, label: string, title = "") => {
-    const content = html`<b class="amount">${faDigits(count)}</b><small>${label}</small>`;
-    return isShipped(page)
-      ? html`<a class="card" href=${address} title=${title}>${content}</a>`
-      : html`<div class="card">${content}</div>`;
-  };
-  const link = (page: PageName, address: string, title: string, line: string) =>
-    isShipped(page)
-      ? html`<a class="list-card" href=${address}><b>${title}</b><small>${line}</small></a>`
-      : "";
+  const figure = (address: string, count: number, label: string, title = "") =>
+    html`<a class="card" href=${address} title=${title}><b class="amount">${faDigits(count)}</b><small>${label}</small></a>`;
+  const link = (address: string, title: string, line: string) =>
+    html`<a class="list-card" href=${address}><b>${title}</b><small>${line}</small></a>`;
   const report = pageAddress("monthly_report");
   const saved = savedPosts ? `${savedPosts} پست ذخیرهشده` : "پستهایی که ذخیره کردهاید";
   return html`
     <section class="facts">
-      ${figure("monthly_report", report, received, "جمع دریافتیها")}
-      ${figure("monthly_report", report, paid, "جمع پرداختها")}
-      ${figure("jobs", pageAddress("jobs", { filter: "done" }), doneJobs, "کارهای انجامشده")}
-      ${figure("portfolio", pageAddress("portfolio"), samples, "نمونه کار")}
-      ${figure("qa", pageAddress("qa"), solverPoints, "🏆 مشکلگشا", "امتیاز پاسخهای درست در پرسش و پاسخ")}
+      ${figure(report, received, "جمع دریافتیها")}
+      ${figure(report, paid, "جمع پرداختها")}
+      ${figure(pageAddress("jobs", { filter: "done" }), doneJobs, "کارهای انجامشده")}
+      ${figure(pageAddress("portfolio"), samples, "نمونه کار")}
+      ${figure(pageAddress("qa"), solverPoints, "🏆 مشکلگشا", "امتیاز پاسخهای درست در پرسش و پاسخ")}
     </section>
     <h3>دسترسی سریع</h3>
-    ${link("portfolio", pageAddress("portfolio"), "نمونه کارها", "گالری عکس و ویدیوی کارهای انجامشده")}
-    ${link("portfolio", pageAddress("portfolio", { tab: "saved" }), "پستهای ذخیرهشده", saved)}
-    ${link("monthly_report", report, "حسابرسی ماهانه", "گزارش درآمد، هزینه و خلاصه مالی ماه")}
-    ${link("portfolio", pageAddress("portfolio", { new: "1" }), "افزودن نمونه کار", "ثبت سریع عکس یا ویدیوی جدید")}
-    ${link("workshop", pageAddress("workshop"), "کارگاه مشترک", "مشتریها، کارها و حسابها با همکاران روی چند گوشی")}`;
+    ${link(pageAddress("portfolio"), "نمونه کارها", "گالری عکس و ویدیوی کارهای انجامشده")}
+    ${link(pageAddress("portfolio", { tab: "saved" }), "پستهای ذخیرهشده", saved)}
+    ${link(report, "حسابرسی ماهانه", "گزارش درآمد، هزینه و خلاصه مالی ماه")}
+    ${link(pageAddress("portfolio", { new: "1" }), "افزودن نمونه کار", "ثبت سریع عکس یا ویدیوی جدید")}
+    ${link(pageAddress("workshop"), "کارگاه مشترک", "مشتریها، کارها و حسابها با همکاران روی چند گوشی")}`;
 }
 
 const pickPhoto = () => document.querySelector<HTMLInputElement>(".hero input[type=file]")?.click();

@@ -5,55 +5,8 @@ import { open, useBrowser } from "../browser.ts";
 
 useBrowser();
 
-/** Opens the bare frame under a screen's name, so that the way back is at work and no screen's own start. */
-async function openAs(name: string, visits: string[], store: Record<string, unknown> = {}) {
-  const opened = await open("app", { store });
-  const { page } = opened;
-  await page.route(/\/\w+\.html/, async (route) => {
-    const url = route
-      .request()
-      .url()
-      .replace(/\w+\.html.*/, "app.html");
-    await route.fulfill({ response: await route.fetch({ url }) });
-  });
-  await page.evaluate(
-    (stack) => localStorage.setItem("appNavStack", JSON.stringify(stack)),
-    visits.map((visit) => `${visit}.html`),
-  );
-  await page.goto(page.url().replace("app.html", `${name}.html`));
-  return opened;
-}
-
-const visitsOf = (page: Page) =>
-  page.evaluate(() =>
-    JSON.parse(localStorage.getItem("appNavStack") ?? "[]").map((entry: string) =>
-      entry.replace(".html", ""),
-    ),
-  );
-/** Presses back and stays on the page, to look at what was decided; answers the visits that are left. */
-async function visitsAfterBack(page: Page) {
-  await page.route(/\/\w+\.html/, (route) => route.fulfill({ status: 204 }));
-  const left = page.waitForRequest(/\/\w+\.html/);
-  await press(page);
-  await left;
-  return visitsOf(page);
-}
 const press = (page: Page) => page.keyboard.press("Escape");
 const tip = (page: Page) => page.getByText("برای خروج دوباره دکمه بازگشت را بزن");
-
-test("back returns to the last screen that is no form, or else to the parent", async () => {
-  for (const [screen, visits, after] of [
-    ["customer_view", ["app", "customers"], ["app", "customers"]],
-    ["invoice_view", ["app", "invoices_list", "invoice_select"], ["app", "invoices_list"]],
-    ["worker_view", [], ["workers"]],
-    ["workers", [], ["app"]],
-    ["chat", [], ["app"]],
-    ["customers", ["app", "customers", "customer_view", "jobs"], ["app"]],
-  ] as const) {
-    const { page } = await openAs(screen, [...visits]);
-    assert.deepEqual(await visitsAfterBack(page), after, screen);
-  }
-});
 
 test("each press closes one thing that lies over the screen: the menu, then what is topmost", async () => {
   const image = "data:image/gif;base64,R0lGODlhAQABAAAAACwAAAAAAQABAAA=";
@@ -81,7 +34,9 @@ test("each press closes one thing that lies over the screen: the menu, then what
   await press(page);
   await form.waitFor({ state: "detached" });
   assert.ok(await bar.isVisible());
-  assert.match(page.url(), /customers/);
+  await page.clock.runFor(500);
+  await press(page);
+  await page.waitForURL(/app\.html$/);
 });
 
 test("the home screen asks for a second press before the application closes", async () => {
@@ -96,25 +51,4 @@ test("the home screen asks for a second press before the application closes", as
   await page.clock.runFor(800);
   await press(page);
   await page.waitForURL("about:blank");
-});
-
-test("in the price list back climbs the folders before it leaves", async () => {
-  const { page } = await openAs("category_manager", ["app"], {
-    openFolder: "b",
-    openFolderSpace: "mine",
-    userCategories: [
-      { id: "a", name: "a" },
-      { id: "b", parentId: "a", name: "b" },
-    ],
-  });
-  const folder = () => page.evaluate(() => localStorage.getItem("openFolder"));
-  for (const [open, visits] of [
-    ["a", ["app", "category_manager"]],
-    [null, ["app", "category_manager"]],
-    [null, ["app"]],
-  ]) {
-    assert.deepEqual(await visitsAfterBack(page), visits);
-    assert.equal(await folder(), open);
-    await page.clock.runFor(500);
-  }
 });

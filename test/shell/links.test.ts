@@ -24,8 +24,7 @@ test("every link written into a page's body leads to a page of the application",
 });
 
 test("a page lights the tab of its area", () => {
-  const lit = (page: PageName) =>
-    /item (?:center )?on" data-bn="(\w+)"/.exec(bottomBar(page, () => true))?.[1];
+  const lit = (page: PageName) => /item (?:center )?on" data-bn="(\w+)"/.exec(bottomBar(page))?.[1];
   assert.deepEqual(
     (["app", "customer_view", "invoice_select", "games", "settings", "worker_view"] as const).map(lit),
     ["home", "customers", "invoices", "games", undefined, undefined],

@@ -1,7 +1,7 @@
 import { publish } from "../../common/publish.ts";
 import { AppDB } from "../../core/db.ts";
 import { pageAddress } from "../links.ts";
-import { isShipped, type PageName } from "../pages.ts";
+import { isPage, type PageName } from "../pages.ts";
 
 /** The shortcuts of the home screen: those on offer, the user's own, and which of them are switched on. */
 
@@ -54,12 +54,10 @@ export const DashToolboxDefaultIds: readonly string[] = DashToolboxCatalog.slice
 publish("DashToolboxCatalog", DashToolboxCatalog);
 publish("DashToolboxDefaultIds", DashToolboxDefaultIds);
 
-/** The tools to show, in order. A catalogue tool whose page this build lacks is left out. */
+/** The tools to show, in order. */
 export function chosenTools(): DashTool[] {
   const chosen = AppDB.list("dashToolboxIds");
-  const tools = new Map(
-    DashToolboxCatalog.filter(({ href }) => isShipped(href)).map((entry) => [entry.id, entry]),
-  );
+  const tools = new Map(DashToolboxCatalog.map((entry) => [entry.id, entry]));
   for (const own of AppDB.list("dashToolboxCustom")) {
     if (own?.id && own.href) tools.set(own.id, own);
   }
@@ -70,5 +68,5 @@ export function chosenTools(): DashTool[] {
 export function toolTarget(href: string): string {
   if (/^https?:\/\//i.test(href)) return href;
   const [, page, query = ""] = /^(?:\.?\/)?([\w-]+)(?:\.html)?([?#].*)?$/.exec(href) ?? [];
-  return page && isShipped(page) ? `${page}.html${query}` : "#";
+  return page && isPage(page) ? `${page}.html${query}` : "#";
 }
