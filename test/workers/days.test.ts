@@ -89,6 +89,18 @@ test("a fixed amount holds for all of the worker's days on the job, and can be t
   assert.deepEqual(onJob(), {});
 });
 
+test("a day of several jobs takes the place of what each of them had", () => {
+  start();
+  const former = [day("a_1", ["j1"]), day("a_2", ["j2"])];
+  for (const one of former) storeDay("a", one);
+  storeDay("a", day("a_1", ["j1", "j2"]), former[0]);
+  assert.deepEqual(
+    stored<AttendanceRecord[]>("workerAttendance_a").map(({ id }) => id),
+    ["a_1"],
+  );
+  assert.deepEqual([presence("j1"), presence("j2")], [["2025-06-10: a"], ["2025-06-10: a"]]);
+});
+
 test("a full store keeps neither the day nor its job's, and says so once", () => {
   start();
   phone.limit = phone.size() + 300;

@@ -109,10 +109,16 @@ export const storeDay = (
   fixedPay = 0,
 ): boolean =>
   change(workerId, (days, jobs) => {
-    const others = days.filter(({ id }) => !sameId(id, day.id) && !sameId(id, replaced?.id));
+    const jobIds = jobsOfDay(day);
+    // of all jobs of a date at once: what each of them had recorded by itself is in it now
+    const isWithin = (one: AttendanceRecord) =>
+      one.date === day.date && jobsOfDay(one).length > 0 && jobsOfDay(one).every((id) => jobIds.includes(id));
+    const others = days.filter(
+      (one) => !sameId(one.id, day.id) && !sameId(one.id, replaced?.id) && !isWithin(one),
+    );
     const mirrored = mirrorOntoJobs(jobs, workerId, replaced, day);
     return fixedPay > 0
-      ? payByJobs(workerId, [day, ...others], mirrored, jobsOfDay(day), fixedPay)
+      ? payByJobs(workerId, [day, ...others], mirrored, jobIds, fixedPay)
       : [[day, ...others], mirrored];
   });
 
