@@ -242,15 +242,20 @@ export function editPaymentOnJob(
   });
 }
 
-/** Shares of a sum that has changed: whole toman, adding up to the new sum exactly where they covered the old one. */
+/**
+ * Shares of a sum that has changed: whole toman, adding up to the new sum exactly where they covered the old one. One that
+ * rounding alone keeps from what its document needed is just that, so that a sum put right pays it again.
+ */
 function scaled(shares: readonly PaymentAllocation[], amount: number, before: number): PaymentAllocation[] {
   let [counted, given] = [0, 0];
-  return shares.map((share) => {
+  return shares.map((share, i) => {
     counted += share.amount;
-    const upToHere = Math.round((counted * amount) / before);
-    const part = upToHere - given;
-    given = upToHere;
-    return { ...share, amount: part };
+    const part = Math.round((counted * amount) / before) - given;
+    const { remainBefore = part } = share;
+    const isNearlyWhole = i < shares.length - 1 && Math.abs(part - remainBefore) <= 1;
+    const rounded = isNearlyWhole ? remainBefore : part;
+    given += rounded;
+    return { ...share, amount: rounded };
   });
 }
 
