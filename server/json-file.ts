@@ -31,6 +31,7 @@ export const writeJsonFile = (path: string, value: unknown): void => replaceFile
 /** The new text takes the old one's place at once, or not at all. */
 export function replaceFile(path: string, text: string): void {
   mkdirSync(dirname(path), { recursive: true });
-  writeFileSync(`${path}.tmp`, text, { mode: 0o600 });
+  // on the disk before it takes the old one's place: a machine that stops must not leave an empty file
+  writeFileSync(`${path}.tmp`, text, { mode: 0o600, flush: true });
   renameSync(`${path}.tmp`, path);
 }

@@ -138,6 +138,13 @@ const SHAPES: Readonly<Record<string, Shape>> = {
   },
   friendRequestsIn: FRIEND_REQUEST,
   friendRequestsOut: FRIEND_REQUEST,
+  friendSyncQueue: PLAIN,
+  appChatThreads: {
+    ids: ["id", "peerId", "peerKey"],
+    texts: ["peerName", "peerAvatar", "lastMsg", "lastAt"],
+  },
+  chatUnsent: PLAIN,
+  pelmaro_team_former: PLAIN,
   categories: CATALOGUE,
   userCategories: CATALOGUE,
   portfolio: {

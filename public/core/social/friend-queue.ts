@@ -1,5 +1,5 @@
 import { messageOf } from "../../common/errors.ts";
-import { newId, takenIn } from "../../common/ids.ts";
+import { idText, newId, takenIn } from "../../common/ids.ts";
 import type { Json } from "../../common/json.ts";
 import { AppDB } from "../db.ts";
 import { type FriendRequest, isPending, saveSentRequests, sentRequests } from "./friends.ts";
@@ -81,7 +81,7 @@ export function sendQueued(): Promise<void> {
 
 async function sendAll(): Promise<void> {
   if (!sessionToken()) return;
-  const waiting = AppDB.list(KEY).filter(({ type }) => type.startsWith("friend_request"));
+  const waiting = AppDB.list(KEY).filter(({ type }) => idText(type).startsWith("friend_request"));
   for (const action of waiting.reverse()) {
     try {
       await sendAction(action);
