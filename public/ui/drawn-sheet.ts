@@ -114,7 +114,8 @@ function drawnSheet(
           overlay.remove();
           element = null;
           openDraws.delete(draw);
-          closed?.();
+          // bound as a handler, `open` is given the event
+          if (typeof closed === "function") closed();
         },
         { byTap },
       );

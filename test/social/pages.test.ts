@@ -76,6 +76,10 @@ test("a workshop's code brings its records to another phone, whose own can be br
   await worker.page.getByRole("button", { name: "بازگرداندن" }).click();
   await worker.page.getByText("دادهٔ پیشین برگشت").waitFor();
   assert.equal((await worker.stored("customers"))[0].name, "مشتری خودم");
+  // whoever works in none, as after signing out, finds his way back without the code
+  await worker.page.getByRole("button", { name: "کارگاه من" }).click();
+  await worker.page.getByText("کارگاه فعال", { exact: true }).waitFor();
+  assert.equal((await worker.stored("customers"))[0].name, "مشتری کارگاه");
 });
 
 test("what the server refuses is said, and what was typed stays", async () => {
@@ -142,4 +146,9 @@ test("a liked and commented post keeps both, and a carousel tells where it stand
   await page.getByText("3/3").waitFor();
   const [{ likes, comments }] = await stored("portfolio");
   assert.deepEqual([likes.length, comments[0].text], [1, "عالی"]);
+
+  await page.getByRole("button", { name: "بستن" }).click();
+  await page.getByTitle("بیشتر").click();
+  await page.getByRole("button", { name: "🚫 مسدود کردن" }).click();
+  await page.getByRole("button", { name: "رفع مسدودی" }).waitFor();
 });

@@ -217,8 +217,11 @@ function receive(thread: string, sender: Peer, sent: string, options: Json = {})
     ...(options.deletedForAll === true && WITHDRAWN),
   };
   if (!storeMessages(thread, [...threadMessages(thread), message])) return null;
-  const unread = (findThread(thread)?.unread ?? 0) + (isWithdrawn(message) ? 0 : 1);
-  changeThread(thread, { lastMsg: previewText(message), lastAt: message.at, unread });
+  const known = findThread(thread);
+  const unread = (known?.unread ?? 0) + (isWithdrawn(message) ? 0 : 1);
+  // whoever had no name at first may have one now
+  const named = known?.peerName === known?.peerId && sender.name ? { peerName: sender.name } : {};
+  changeThread(thread, { ...named, lastMsg: previewText(message), lastAt: message.at, unread });
   return message;
 }
 

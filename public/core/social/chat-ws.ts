@@ -15,6 +15,7 @@ import {
 } from "./chat-records.ts";
 import { ChatStore, changeMessage, isOwn, threadMessages, threadWith, together } from "./chat-store.ts";
 import { forgetUnsent, noteUnsent, type Unsent, unsent } from "./chat-unsent.ts";
+import { displayNameOf, myProfile } from "./profile.ts";
 import { sessionToken } from "./session.ts";
 
 /** The one connection to the chat relay. Without a relay's address it stays off, and the store goes on alone. */
@@ -88,7 +89,9 @@ function listen(opened: WebSocket): void {
   opened.onopen = current(() => {
     flying = [];
     enter("online");
-    const { id, name, avatar } = ChatStore.me();
+    const { id, avatar } = ChatStore.me();
+    // "من" would be somebody else's name on the other phone
+    const name = displayNameOf(myProfile());
     sendRaw({ type: "hello", userId: id, name, avatar, token: sessionToken() });
     clearInterval(ping);
     ping = setInterval(() => sendRaw({ type: "ping" }), PING_MS);

@@ -1,6 +1,7 @@
 import { isObject, type Json } from "../../common/json.ts";
 import { publish } from "../../common/publish.ts";
 import { AppDB } from "../db.ts";
+import { storedText } from "../whole-store.ts";
 import { PelmaroAPIConfig } from "./api-config.ts";
 import { refusalOf } from "./auth-service.ts";
 import { applyFriends, type FriendLists } from "./friends.ts";
@@ -202,7 +203,11 @@ const HEARTBEAT_MS = 20_000;
 export function startSocial(): Promise<Identity> {
   ensurePublicId();
   const registration = register();
-  registration.catch(() => {});
+  // a phone that has been signed in anew knows no friends yet
+  const friends = registration.then(({ registered }) => {
+    if (registered && storedText("appFriends") === null) return PelmaroSocial.list().then(applyFriends);
+  });
+  friends.catch(() => {});
   PelmaroSocial.heartbeat();
   setInterval(PelmaroSocial.heartbeat, HEARTBEAT_MS);
   document.addEventListener("visibilitychange", () => {
