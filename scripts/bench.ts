@@ -152,8 +152,10 @@ async function measure(
 /** Each page's own script as it travels, compressed; what is loaded only when used stands apart and is not counted. */
 async function weighScripts(): Promise<void> {
   console.log(`\n${"script".padEnd(28)}${"KB".padStart(8)}`);
-  for (const file of shipped.filter((file) => file !== "bare.html").sort()) {
-    const name = file.replace(".html", ".js");
+  const files = await readdir(web);
+  const scripts = shipped.map((file) => file.replace(".html", ".js"));
+  // pages that share another's script have none of their own
+  for (const name of scripts.filter((script) => files.includes(script)).sort()) {
     const size = (await weightOf(name)) / 1024;
     console.log(
       `${name.padEnd(28)}${size.toFixed(1).padStart(8)}${size > MAX_SCRIPT_KB ? `   above ${MAX_SCRIPT_KB}` : ""}`,

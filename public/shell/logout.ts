@@ -3,6 +3,7 @@ import { AppDB } from "../core/db.ts";
 import { sessionToken } from "../core/social/session.ts";
 import { replaceStore } from "../core/whole-store.ts";
 import { replacePage } from "./links.ts";
+import { loadLater } from "./on-demand.ts";
 
 /**
  * What belongs to the device and not to the account: the look, the local accounts, the first-launch marks; and the way
@@ -32,7 +33,7 @@ export async function logout(): Promise<boolean> {
   );
   if (!agreed) return false;
   if (sessionToken()) {
-    const { sendBeforeLogout } = await import("./online-part.ts");
+    const { sendBeforeLogout } = await loadLater();
     if (!(await sendBeforeLogout())) return false;
   }
   for (const step of [clearRecords, startLogoutSession, leaveAccount, AppDB.invalidate]) {

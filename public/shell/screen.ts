@@ -5,11 +5,11 @@ import { startContextMenu } from "../ui/context-menu.ts";
 import { startMoneyInputs } from "../ui/money-input.ts";
 import { startBackNav } from "./back-nav.ts";
 import "./bottom-nav.ts";
-import { startAssetCache } from "./cache-bust.ts";
-import "../media/backup.ts";
 import { startNativeIO } from "../media/native-io.ts";
 import { BugReport } from "./bug-report.ts";
+import { startAssetCache } from "./cache-bust.ts";
 import { startLostRecords } from "./lost-records.ts";
+import { loadLater, publishBackup } from "./on-demand.ts";
 import { currentPage, PAGES } from "./pages.ts";
 import { startSideMenu } from "./side-menu.ts";
 import { startTheme } from "./theme.ts";
@@ -35,6 +35,7 @@ export function startScreen(start: () => void): void {
 function runSteps(start: () => void): void {
   const { shell, asksPermissions = false, online = false } = PAGES[currentPage()];
   const steps: [wanted: boolean, step: () => void][] = [
+    [!published("AppBackup"), publishBackup],
     [true, startTheme],
     [true, startStore],
     [true, start],
@@ -68,7 +69,7 @@ function tidyTrash(): void {
 /** Fetched once the screen stands: no page waits for a server. */
 function startOnline(): void {
   setTimeout(async () => {
-    const { PelmaroOnline } = await import("./online-part.ts");
+    const { PelmaroOnline } = await loadLater();
     PelmaroOnline.start();
   }, 500);
 }

@@ -1,8 +1,6 @@
 import { html } from "lit-html";
-import { PelmaroOnline, sendUnsent } from "../core/online/online.ts";
+import { sendUnsent } from "../core/online/online.ts";
 import { formSheet } from "../ui/drawn-sheet.ts";
-
-export { PelmaroOnline };
 
 const PATIENCE_MS = 20_000;
 

@@ -1,0 +1,6 @@
+/** What no page needs at its start: one bundle of its own, however many of these are asked for. */
+
+export { PelmaroOnline } from "../core/online/online.ts";
+export { AppBackup } from "../media/backup.ts";
+export { bugSheets } from "./bug-sheets.ts";
+export { sendBeforeLogout } from "./last-backup.ts";
