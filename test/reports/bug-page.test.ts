@@ -1,6 +1,6 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import { open, useBrowser } from "../browser.ts";
+import { open, until, useBrowser } from "../browser.ts";
 
 useBrowser();
 
@@ -11,6 +11,7 @@ test("a note written on a page is ticked off, read and deleted on the home scree
   await page.click("#bugReportFab");
   await page.fill("#bugReportText", "دکمه ذخیره\nکار نمیکند");
   await page.getByText("ارسال گزارش").click();
+  await until(() => dialogs.length);
   assert.match(dialogs.join(), /گزارش ثبت شد/);
   assert.equal((await stored("bugReports"))[0].page, "مشتریها");
 

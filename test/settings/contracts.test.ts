@@ -1,6 +1,6 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import { open, useBrowser } from "../browser.ts";
+import { open, until, useBrowser } from "../browser.ts";
 
 useBrowser();
 
@@ -15,6 +15,7 @@ test("a contract made among the samples is a sample, and an edited one keeps its
   });
   const form = page.locator("#contractOverlay");
   await form.getByText("ذخیره").click();
+  await until(() => dialogs.length);
   assert.deepEqual(dialogs, ["عنوان را وارد کنید"]);
   await page.fill("#contractTitle", " نمونه ساده ");
   await form.getByText("ذخیره").click();
