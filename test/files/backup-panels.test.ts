@@ -95,6 +95,7 @@ test("a pasted text that cannot be read leaves the panel open, with the text", a
   const box = page.getByRole("textbox", { name: "متن پشتیبان" });
   await box.fill("{");
   await page.getByRole("button", { name: "بازیابی" }).click();
+  await until(() => dialogs.length);
   assert.match(dialogs[0] ?? "", /^JSON نامعتبر:\n/);
   assert.equal(await box.inputValue(), "{");
 });
