@@ -79,36 +79,63 @@ export function closeStep(): void {
   const saved = readMark(SAVED);
   writeMark(SAVED, saved.step + 1, new Set([...saved.keys, ...waiting]));
   clearTimeout(flushing);
-  flushing = setTimeout(copyWaiting);
+  flushing = setTimeout(() => copyWaiting(false));
 }
 
 /** The whole store is about to be replaced. */
 export const touchEverything = (): void => touchKey(ALL);
 
-function copyWaiting(): void {
+/** The copy that is being written key by key; null while none is. */
+let running: { transaction: IDBTransaction; keys: Set<string> } | null = null;
+
+/** `atOnce` for a page that may be gone a moment later; else each long text has a moment of its own. */
+function copyWaiting(atOnce = true): void {
   clearTimeout(flushing);
+  if (running) {
+    for (const key of running.keys) waiting.add(key);
+    running.transaction.abort();
+    running = null;
+  }
   if (!ready || !waiting.size) return;
   const { step } = readMark(SAVED);
-  const keys = waiting.has(ALL) ? null : [...waiting];
+  const wanted = new Set(waiting);
+  const isWhole = wanted.has(ALL);
+  const keys = (isWhole ? storedKeys() : [...wanted]).filter((key) => !isSafeCopyKey(key));
   waiting.clear();
   try {
     const transaction = ready.transaction(TEXTS, "readwrite", { durability: "strict" });
+    const copy = { transaction, keys: wanted };
+    running = copy;
     const texts = transaction.objectStore(TEXTS);
-    if (!keys) {
+    if (isWhole) {
       texts.clear();
       whole = step;
     }
-    for (const key of keys ?? storedKeys()) {
-      if (!isSafeCopyKey(key)) texts.put({ text: localStorage.getItem(key), step } satisfies Copy, key);
-    }
-    texts.put({ text: null, step, whole } satisfies Copy, NEWEST);
+    const putNext = (): void => {
+      // a step that has ended since would come in half
+      if (running !== copy) return;
+      if (readMark(SAVED).step !== step) {
+        copyWaiting(atOnce);
+        return;
+      }
+      const key = keys.pop();
+      if (key === undefined) {
+        texts.put({ text: null, step, whole } satisfies Copy, NEWEST);
+        running = null;
+        // the page may be gone before it could hear that the writes went well
+        transaction.commit?.();
+        return;
+      }
+      const put = texts.put({ text: localStorage.getItem(key), step } satisfies Copy, key);
+      if (atOnce) putNext();
+      else put.onsuccess = putNext;
+    };
+    putNext();
     transaction.oncomplete = () => {
       const saved = readMark(SAVED);
       if (saved.step === step && saved.keys.length) writeMark(SAVED, step, waiting);
     };
-    transaction.onabort = () => console.warn("[safe copy]", transaction.error);
-    // the page may be gone before it could hear that the writes went well
-    transaction.commit?.();
+    transaction.onabort = () => transaction.error && console.warn("[safe copy]", transaction.error);
   } catch (error) {
     console.warn("[safe copy]", error);
   }
@@ -123,7 +150,7 @@ const storedKeys = (): string[] =>
  */
 export function startSafeCopy(): Promise<void> | null {
   if (typeof indexedDB === "undefined") return null;
-  addEventListener("pagehide", copyWaiting);
+  addEventListener("pagehide", () => copyWaiting());
   document.addEventListener("visibilitychange", () => document.hidden && copyWaiting());
   counts = true;
   const opened = open().then((found) => {
@@ -177,7 +204,7 @@ const texts = (from: IDBDatabase) => from.transaction(TEXTS, "readonly").objectS
 /** What an earlier page, or this one while it started, had no time to copy. */
 function catchUp(found: IDBDatabase | null): void {
   for (const key of readMark(SAVED).keys) waiting.add(key);
-  if (found && waiting.size) flushing = setTimeout(copyWaiting, 500);
+  if (found && waiting.size) flushing = setTimeout(() => copyWaiting(false), 500);
 }
 
 async function compare(found: IDBDatabase | null): Promise<void> {
