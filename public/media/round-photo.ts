@@ -1,9 +1,12 @@
 import { html, render } from "lit-html";
 import { closeSheet, openSheet } from "../ui/sheets.ts";
 import { usablePhoto } from "./heic.ts";
-import { encodeJpeg, type LoadedImage, loadElement, release } from "./picture.ts";
+import { type LoadedImage, loadElement, release, type Steps, shrunk } from "./picture.ts";
 import { drawSquarePhoto, type TransformEditor, transformEditor } from "./transform/editor.ts";
 import type { Size } from "./transform/placement.ts";
+
+/** The photo stands in the person's record, which shares its room with the accounts. */
+const AVATAR: Steps = { maxBytes: 40_000, most: 12, factor: 0.8, goodEnough: 0.6, lowestQuality: 0.6 };
 
 /** The full-screen editor in which a person's photo is moved, scaled and turned under a round guide. */
 export interface RoundPhotoChoice {
@@ -55,15 +58,9 @@ async function showEditor(root: HTMLElement, file: File, choice: RoundPhotoChoic
   const confirm = () => {
     try {
       if (!editor) throw new Error("image not ready");
-      const photo = encodeJpeg(
-        drawSquarePhoto(
-          editor,
-          stage,
-          choice.round ? stage.querySelector<HTMLElement>(".round-guide") : null,
-        ),
-        0.9,
-      );
-      choice.done(photo);
+      const guide = choice.round ? stage.querySelector<HTMLElement>(".round-guide") : null;
+      const square = drawSquarePhoto(editor, stage, guide);
+      choice.done(shrunk(square, square.width, 0.9, AVATAR));
       closeSheet(root);
     } catch (error) {
       console.warn("[photo]", error);
