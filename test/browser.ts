@@ -105,6 +105,7 @@ export async function open(name: string, choice: OpenChoice = {}): Promise<OpenP
   opened.push({ context, errors });
   const answers = [...(choice.answers ?? [])];
   context.on("page", (page) => {
+    followClicks(page);
     waitForStart(page);
     page.on("pageerror", (error) => errors.push(String(error.stack ?? error)));
     page.on("console", (message) => {
@@ -158,6 +159,17 @@ export async function until(happened: () => unknown): Promise<void> {
   for (const end = Date.now() + PATIENCE_MS; !(await happened()); await setTimeout(20)) {
     if (Date.now() > end) assert.fail(`it never came: ${happened}`);
   }
+}
+
+/** A click is over when the button has done its work: it shows that it was pressed before it begins. */
+function followClicks(page: Page): void {
+  const frame = page.mainFrame();
+  const click = frame.click.bind(frame);
+  frame.click = async (...what) => {
+    await click(...what);
+    // the page may have gone meanwhile
+    await frame.waitForSelector("button[aria-busy=true]", { state: "detached" }).catch(() => {});
+  };
 }
 
 async function answer(dialog: Dialog, dialogs: string[], answers: (boolean | string)[]): Promise<void> {

@@ -1,6 +1,6 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import { open, useBrowser } from "../browser.ts";
+import { open, until, useBrowser } from "../browser.ts";
 import { load } from "../media/modules.ts";
 
 useBrowser();
@@ -14,6 +14,7 @@ test("a question is asked by hand, answered with a voice note, and solved", asyn
   await page.click("#fabAsk");
   await page.fill("#askTitle", "چرا فیوز میپرد؟");
   await page.getByRole("button", { name: "تأیید" }).click();
+  await until(() => dialogs.length);
   assert.match(dialogs[0] ?? "", /^حداقل یک هشتگ/);
   await page.fill("#askTags", "#برق #فیوز");
   await page.getByRole("button", { name: "تأیید" }).click();

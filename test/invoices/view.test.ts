@@ -1,7 +1,7 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import type { Invoice } from "../../public/common/records.ts";
-import { type OpenChoice, open, useBrowser } from "../browser.ts";
+import { type OpenChoice, open, until, useBrowser } from "../browser.ts";
 
 useBrowser();
 
@@ -126,6 +126,7 @@ test("an invoice is linked to one of its customer's jobs, and deleted", async ()
   await page.check("#jobLinkList input");
   await page.click("#jobLinkConfirmBtn");
   await page.click("#jobRaiseSheet .btn-primary");
+  await until(() => dialogs.length);
   assert.deepEqual(dialogs, ["اتصال و محاسبه حساب انجام شد"]);
   assert.equal((await stored("jobs"))[0].amount, 1_300_000);
 

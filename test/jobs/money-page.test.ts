@@ -1,7 +1,7 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import type { Customer, Job, LedgerEntry } from "../../public/common/records.ts";
-import { open, useBrowser } from "../browser.ts";
+import { open, until, useBrowser } from "../browser.ts";
 
 useBrowser();
 
@@ -43,7 +43,7 @@ test("a job's money from the deposit to the last toman, and its end", async () =
   assert.equal(await owed(), 2_200_000, "nothing is charged twice");
 
   await pay("2300000");
-  assert.match(dialogs.at(-1)!, /بستانکاری/);
+  await until(() => /بستانکاری/.test(dialogs.at(-1)!));
   assert.equal(await owed(), -100_000);
   await profile.getByText("دریافتی").click();
   await page.locator("#jobPaymentsSheet .card", { hasText: "۲٬۳۰۰٬۰۰۰" }).getByText("ویرایش").click();

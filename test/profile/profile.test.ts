@@ -1,7 +1,7 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import type { Invoice, Job, LedgerEntry, Payment } from "../../public/common/records.ts";
-import { open, useBrowser } from "../browser.ts";
+import { open, until, useBrowser } from "../browser.ts";
 
 useBrowser();
 
@@ -138,7 +138,7 @@ test("a payment on one invoice, its rest forgiven", async () => {
   await page.getByText("تسویه کل مبلغ").click();
   await amount.fill("400000");
   await page.getByRole("button", { name: "ذخیره" }).click();
-  assert.equal(dialogs.at(-1), "مبلغ معتبر وارد کنید");
+  await until(() => dialogs.at(-1) === "مبلغ معتبر وارد کنید");
   assert.equal((await stored("payments")).length, 1);
 });
 
