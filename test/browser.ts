@@ -107,6 +107,7 @@ export async function open(name: string, choice: OpenChoice = {}): Promise<OpenP
   context.on("page", (page) => {
     followClicks(page);
     waitForStart(page);
+    waitForSaves(page);
     page.on("pageerror", (error) => errors.push(String(error.stack ?? error)));
     page.on("console", (message) => {
       if (message.type() === "error") errors.push(`${message.text()} ${message.location().url}`);
@@ -136,6 +137,21 @@ export async function open(name: string, choice: OpenChoice = {}): Promise<OpenP
     errors,
     stored: (key) => page.evaluate((name) => JSON.parse(localStorage.getItem(name) ?? "null"), key),
   };
+}
+
+/** A save begins once its button has been painted as pressed: what a test does next comes after it. */
+function waitForSaves(page: Page): void {
+  const frame = page.mainFrame();
+  const saved = () =>
+    frame.waitForFunction(() => !document.querySelector("button[aria-busy]"), null, { timeout: 10_000 });
+  for (const press of ["click", "tap"] as const) {
+    const pressed = frame[press].bind(frame);
+    frame[press] = async (...where) => {
+      await pressed(...where);
+      // without an answer the page was closed or left
+      await saved().catch(() => {});
+    };
+  }
 }
 
 /** The first page of a run looks into the safe copy before its screen starts. */

@@ -97,7 +97,11 @@ test("an invoice's menu links it to a job, settles it and deletes it", async () 
   await page.waitForFunction(() => document.querySelector("#invDetailOverlay"));
   const link = detail.getByRole("button", { name: "اتصال به کار" });
   await link.click();
+  const owed = await page.innerText("#summaryRow");
+  await page.getByText("ثبت جداگانه در حساب مشتری").click();
+  await page.locator("#jobRaiseSheet").getByText("ذخیره", { exact: true }).click();
   await detail.getByText("متصل به کار").first().waitFor();
+  assert.equal(await page.innerText("#summaryRow"), owed, "he owes both, as he did");
   assert.equal((await stored<Invoice[]>("savedInvoices"))[0]?.linkedJobId, "lamp");
   await link.click();
   await detail.getByText("متصل به کار").first().waitFor({ state: "detached" });

@@ -6,7 +6,7 @@ import { findInvoice, lineAmount, lineDiscount, linesOf } from "../../core/invoi
 import { Accounting } from "../../core/ledger/accounting.ts";
 import { invoicePaidDisc, methodLabel, paymentsOn } from "../../core/receipts.ts";
 import { AppTrash } from "../../core/trash/trash.ts";
-import { unlinkQuestion } from "../../sheets/job-amount.ts";
+import { askJobAmount, jobAmountQuestion, unlinkQuestion } from "../../sheets/job-amount.ts";
 import { editInvoice, viewInvoice } from "../../shell/links.ts";
 import { cancelButton, listSheet } from "../../ui/drawn-sheet.ts";
 import { invoiceStatusBadge } from "./badges.ts";
@@ -113,10 +113,17 @@ export function linkInvoiceJob(id: string): void {
     alert("شماره نامعتبر");
     return;
   }
-  const isKept = !job && linked && invoice.jobAmountApplied;
+  if (job) {
+    askJobAmount(jobAmountQuestion(Accounting.proposeJobAmountIncrease(job.id, invoice)), (choice, left) => {
+      // it is charged already, as it was chosen then
+      if (left && linked === job.id) return;
+      if (Accounting.linkInvoiceByChoice(id, job.id, choice)) refresh();
+    });
+    return;
+  }
+  const isKept = linked && invoice.jobAmountApplied;
   if (isKept && !confirm(unlinkQuestion("اتصال فاکتور به کار برداشته شود؟", invoice))) return;
-  if (!Accounting.linkInvoiceToJob(id, job?.id ?? null)) return;
-  refresh();
+  if (Accounting.unlinkInvoiceFromJob(id)) refresh();
 }
 
 export function deleteInvoice(id: string): void {
