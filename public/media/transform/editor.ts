@@ -117,6 +117,9 @@ export function drawSquarePhoto(
     drawing.globalCompositeOperation = "destination-in";
     drawing.arc(result / 2, result / 2, result / 2, 0, 2 * Math.PI);
     drawing.fill();
+    drawing.globalCompositeOperation = "destination-over";
+    drawing.fillStyle = "#000";
+    drawing.fillRect(0, 0, result, result);
   }
   return canvas;
 }
