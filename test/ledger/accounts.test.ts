@@ -339,6 +339,18 @@ test("a job's invoice goes with it to another customer, so that its work is owed
   assert.equal(stored<Invoice[]>("savedInvoices")[0]!.customerName, "مریم");
 });
 
+test("an invoice given to another customer leaves the job's amount, and comes back into it", () => {
+  open({ customers: [reza, { id: "c2", name: "مریم" }], jobs: [job("j", 500)] });
+  const owed = () => ["c1", "c2"].map((id) => Accounting.quickCustomerNet({ id }));
+  const mine = Accounting.saveInvoice(invoice("i", 300, { jobId: "j" }), "add")!;
+  const hers = { ...mine, customerId: "c2", customerIds: ["c2"] };
+  assert.equal(Accounting.proposeJobAmountIncrease("j", hers).needed, false);
+  Accounting.saveInvoice(hers, "add");
+  assert.deepEqual(owed(), [500, 300]);
+  Accounting.saveInvoice(mine, "add");
+  assert.deepEqual(owed(), [800, 0]);
+});
+
 test("a payment that cannot be stored leaves nothing behind", () => {
   open({ jobs: [job("j", 1000)] });
   Accounting.syncChargesFromDocuments(reza);

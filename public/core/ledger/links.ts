@@ -106,8 +106,9 @@ export function saveInvoice(invoice: Invoice, choice?: LinkChoice): Invoice | nu
     leaveJob(before, jobId);
     const saved: Invoice = { ...invoice, jobId, linkedJobId: jobId };
     if (before && before.customerId !== saved.customerId) delete saved.formerParty;
-    // without a job it is charged on its own, whatever its flags said while it had one
-    if (!jobId) Object.assign(saved, flagsOf("keep", total));
+    const apart = !!job && isAnothers(saved, job);
+    // without a job of its customer it is charged on its own, whatever its flags said while it had one
+    if (!jobId || apart) Object.assign(saved, flagsOf("keep", total));
     else if (choice) Object.assign(saved, flagsOf(choice, total));
     // the job that holds it, or takes it over from another one, holds it at its new total
     else if (isInJobAmount(saved)) saved._lastAppliedTotal = total;
@@ -117,7 +118,10 @@ export function saveInvoice(invoice: Invoice, choice?: LinkChoice): Invoice | nu
     }
     store(saved, before);
 
-    if (job && isInJobAmount(saved) && (choice || share !== total)) {
+    if (job && apart && share !== null) {
+      job.amount = withShare(job, share, 0);
+      touch("jobs");
+    } else if (job && isInJobAmount(saved) && (choice || share !== total)) {
       job.amount = choice === "replace" ? total : withShare(job, share, total);
       touch("jobs");
     }
@@ -125,6 +129,10 @@ export function saveInvoice(invoice: Invoice, choice?: LinkChoice): Invoice | nu
     return saved;
   }, null);
 }
+
+/** The job and the invoice charge different customers: in the job's amount the invoice would be owed twice. */
+const isAnothers = ({ customerId }: Partial<Invoice>, job: Job): boolean =>
+  isRealCustomer(customerId) && isRealCustomer(job.customerId) && !sameId(customerId, job.customerId);
 
 /** Links a stored invoice to a job by the user's choice; as `saveInvoice`. */
 export function linkInvoiceByChoice(invoiceId: unknown, jobId: string, choice: LinkChoice): Invoice | null {
@@ -239,7 +247,7 @@ export function proposeJobAmountIncrease(jobId: unknown, pending?: PendingInvoic
   const linked = job ? sumLinkedInvoiceTotals(jobId, pending) : 0;
   const total = job && linked < TOLERANCE ? invTotal : linked;
   return {
-    needed: !!job && (invTotal > TOLERANCE || total > TOLERANCE),
+    needed: !!job && !isAnothers(pending ?? {}, job) && (invTotal > TOLERANCE || total > TOLERANCE),
     job,
     sum: total,
     current,
