@@ -3,14 +3,15 @@ import type { Invoice } from "../../common/records.ts";
 import { classicRecord, unnamedLine } from "../../core/invoices/classic.ts";
 import { findInvoice } from "../../core/invoices/invoice.ts";
 import { nextInvoiceNumber } from "../../core/invoices/numbering.ts";
-import { jobQuestion, newInvoiceId, saveInvoice } from "../../core/invoices/save.ts";
+import { newInvoiceId } from "../../core/invoices/save.ts";
 import { loadSettings } from "../../core/invoices/settings.ts";
-import type { JobAmountProposal, LinkChoice } from "../../core/ledger/accounting.ts";
-import { askJobAmount, type JobAmountQuestion } from "../../sheets/job-amount.ts";
+import type { JobAmountProposal } from "../../core/ledger/accounting.ts";
+import type { JobAmountQuestion } from "../../sheets/job-amount.ts";
 import { openPreview } from "../../shell/links.ts";
 import { dropSheet, keepSheet } from "./classic-draft.ts";
 import { latin, onChange, open } from "./classic-sheet.ts";
 import { leaveForList } from "./page.ts";
+import { saveRecord } from "./save-record.ts";
 
 /** The sheet as a record, over the invoice as it is stored now; null, and the user has been told, with a line amiss. */
 function currentRecord(id: string): Invoice | null {
@@ -33,22 +34,7 @@ export function doView(): void {
 
 export function doSave(): void {
   const record = currentRecord(open.form.editingId ?? newInvoiceId());
-  if (!record) return;
-  const question = jobQuestion(record);
-  if (!question) {
-    finish(record);
-    return;
-  }
-  askJobAmount(classicQuestion(question), (choice, left) => {
-    // a job that holds the invoice already goes on holding it, at its new total
-    finish(record, left && question.alreadyInJobAmount ? undefined : choice);
-  });
-}
-
-/** Everything is stored in one step, after the answer: however the question ends, there is one invoice. */
-function finish(record: Invoice, choice?: LinkChoice): void {
-  if (!saveInvoice(record, choice)) return;
-  leave();
+  if (record) saveRecord(record, classicQuestion, leave);
 }
 
 export function doCancel(): void {
