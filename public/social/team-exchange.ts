@@ -136,7 +136,8 @@ export async function pull(teamId: string, server: TeamServer): Promise<PullAnsw
     if (marks) await sendChanges(teamId, server, marks);
     const answer = await server.pull(marks && isWhole(marks) ? lastPull(teamId) : "");
     const incoming = collectionsIn(answer);
-    if (incoming.size && !lastPull(teamId) && !kept) {
+    // whoever left the workshop and comes back has records of his own again
+    if (incoming.size && (!marks || !lastPull(teamId)) && !kept) {
       await keepState(before);
       kept = true;
     }

@@ -154,6 +154,11 @@ test("the first pull keeps what it replaces, and it can be brought back", async 
   assert.deepEqual([ids("customers"), ids("payments")], [["own"], ["p"]]);
   assert.ok(!hasExchanged(team));
   assert.equal(formerStates().length, 1, "the workshop's state can be brought back in turn");
+
+  await pull(team, server);
+  assert.deepEqual(ids("customers"), ["boss"]);
+  await bringBack(formerStates()[0]!);
+  assert.deepEqual(ids("customers"), ["own"], "also after a second visit");
 });
 
 test("a full store keeps what it had, and the pull counts as not done", async () => {
