@@ -67,7 +67,11 @@ export function people({ users, directory, links, save }: PackStore) {
     },
 
     /** What others call the person; nobody's phone number stands for a name. */
-    nameOf: (caller: Caller, given?: unknown): string => firstText(given, caller.name, publicIdOf(caller.id)),
+    nameOf(caller: Caller, given?: unknown): string {
+      const publicId = publicIdOf(caller.id);
+      // an account that was made by a code has its name from the registration alone
+      return firstText(given, caller.name, directory.get(publicId)?.name, publicId);
+    },
 
     areFriends: (a: string, b: string): boolean => !!(links.get(linkKey(a, b)) ?? links.get(linkKey(b, a))),
 

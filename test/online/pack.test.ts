@@ -347,6 +347,8 @@ test("who has no name is shown by public id, never by number", async () => {
   assert.deepEqual([post.name, comment.name, quote.name, message.name], Array(4).fill(publicId));
   assert.equal(quote.price, 5000);
   assert.equal((await caller.post("chat", { text: "  " })).body.message, "empty");
+  await caller.post("social/register", { name: "رضا" });
+  assert.equal((await caller.post("chat", { text: "سلام" })).body.message.name, "رضا");
   assert.equal((await caller.delete(`feed/quotes/${quote.id}`)).status, 403);
   assert.equal((await pack.as(admin).delete(`feed/quotes/${quote.id}`)).body.ok, true);
   assert.deepEqual((await pack.ask("GET", "feed")).body.quotes, []);
