@@ -556,6 +556,16 @@ test("what was deleted one after the other comes back whole, whichever is restor
   }
 });
 
+test("what a deleted customer has paid is not asked for again", () => {
+  open({ jobs: [job("j", 800)], savedInvoices: [invoice("i", 700)] });
+  Accounting.recordPayment("c1", { amount: 800, jobId: "j" });
+  Accounting.recordPayment("c1", { amount: 700, invoiceId: "i" });
+  AppTrash.softDeleteCustomer(reza);
+  Accounting.syncAllPaidFlags();
+  assert.equal(stored<Job[]>("jobs")[0]!.payStatus, "paid");
+  assert.equal(stored<Invoice[]>("savedInvoices")[0]!.status, "paid");
+});
+
 test("a tip made out of credit goes with the receipt that it came from", () => {
   open({ payments: [] });
   for (const [id, amount] of [

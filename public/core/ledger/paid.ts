@@ -13,10 +13,10 @@ import {
   jobsForCustomer,
   linkedJobId,
 } from "./documents.ts";
-import { accountOf, activeLedger, allRowsOf, book, change, type Paid } from "./entries.ts";
+import { accountOf, allRowsOf, book, change, type Paid } from "./entries.ts";
 import { ensureMigrated, ledgerVersion } from "./migration.ts";
 import { type Key, records, touchRecord } from "./store.ts";
-import { refKey } from "./values.ts";
+import { CUSTOMER_DELETED, refKey } from "./values.ts";
 
 /** What has been paid and forgiven on each document, and its mark on invoices and jobs. */
 
@@ -37,7 +37,8 @@ export function paidByDocument(account: string): Map<string, Paid> {
     sums[part] += amount;
     result.set(key, sums);
   };
-  const rows = activeLedger(account);
+  // what a deleted customer paid is paid: his jobs and invoices stay, and do not ask for it again
+  const rows = allRowsOf(account).filter((row) => !row.voided || row.voidReason === CUSTOMER_DELETED);
   for (const row of rows) {
     if (row.type === "discount" && row.refId) {
       add(refKey(row.refType, row.refId), "discount", row.amount);
