@@ -123,6 +123,12 @@ test("receipts older than the ledger count, once and with their tips once", () =
   );
 });
 
+test("what was paid on an invoice of nobody is income beside all other", () => {
+  const sale = { id: "sale", amount: 300, date: "2025-06-10", invoiceId: "i" };
+  seed({ ...STORE, payments: [sale], ledger: [row("payment", 900)] });
+  assert.equal(june().income, 1200);
+});
+
 test("quick ranges", () => {
   const cases: [QuickRange, string, string, string][] = [
     ["this-j", "2025-03-05", "2025-02-19", "2025-03-20"],

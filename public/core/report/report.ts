@@ -91,7 +91,7 @@ export function buildReport(from: string, to: string, customer = ""): FinancialR
 
   const book = new Book(new Map(customers.map(({ id, name }) => [idText(id), name])));
   addLedger(book, workers, inRange, isWanted);
-  if (!book.payCount) addOlderReceipts(book, inRange, isWanted);
+  addUnbookedReceipts(book, inRange, isWanted);
   const workerOwedDetails = addWorkers(book, workers, inRange);
 
   const invoices = AppDB.list("savedInvoices").filter(
@@ -205,8 +205,12 @@ function addLedger(book: Book, workers: readonly Worker[], inRange: InRange, isW
   }
 }
 
-/** Receipts from before the ledger: those that no row of it was ever made of. */
-function addOlderReceipts(book: Book, inRange: InRange, isWanted: IsWanted): void {
+/**
+ * Receipts that no row of the ledger was ever made of: those on invoices of nobody, and in a range without any payment
+ * those from before the ledger.
+ */
+function addUnbookedReceipts(book: Book, inRange: InRange, isWanted: IsWanted): void {
+  const withOlder = !book.payCount;
   const receipts = AppDB.list("payments");
   if (!receipts.length) return;
   const bare = (id: unknown) => idText(id).replace(/^led_/, "");
@@ -219,12 +223,13 @@ function addOlderReceipts(book: Book, inRange: InRange, isWanted: IsWanted): voi
     const { id, ledgerId, customerId, note } = receipt;
     const date = dayOf(receipt.date) || dayOf(receipt.createdAt);
     const isBooked = [id, ledgerId].some((one) => idText(one) && booked.has(bare(one)));
-    if (isBooked || !isWanted(receipt) || !inRange(date)) continue;
+    const isNobodys = !idText(customerId);
+    if (isBooked || !isWanted(receipt) || !inRange(date) || !(isNobodys || withOlder)) continue;
     const tip = amountOf(receipt.tipAmount);
     const amount = Math.max(0, amountOf(receipt.amount) - tip);
     book.add("income", date, customerId, amount);
     if (tip > 0) book.add("bonus", date, customerId, tip);
-    const label = "واریزی (قدیمی)";
+    const label = isNobodys ? "واریزی" : "واریزی (قدیمی)";
     book.transactions.push({ date, type: "payment", label, note: note || "", amount, customerId });
   }
 }
