@@ -261,6 +261,8 @@ export interface LedgerEntry {
   freed?: PaymentAllocation[];
   /** Of a discount: what was forgiven, where its document now needs less of it than that. */
   given?: number;
+  /** It came with a document that was nobody's when it was paid, and goes with it from one customer to the next. */
+  ofNobody?: boolean;
   /** A tip made out of credit, beside the receipt's own. */
   fromCredit?: boolean;
   workerId?: string;

@@ -556,6 +556,30 @@ test("what was deleted one after the other comes back whole, whichever is restor
   }
 });
 
+test("what was paid on an invoice of nobody goes with it, also past a wrong customer", () => {
+  const sara = { id: "c2", name: "سارا" } as Customer;
+  const give = (customerId: string) =>
+    Accounting.saveInvoice({
+      ...AppDB.findById("savedInvoices", "i")!,
+      customerId,
+      customerIds: [customerId],
+    });
+  open({ customers: [reza, sara], savedInvoices: [invoice("i", 700, { customerId: "" })], payments: [] });
+  const share = {
+    type: "invoice",
+    refId: "i",
+    amount: 500,
+    settlement: "discount",
+    discountAmount: 200,
+  } as const;
+  savePayment({ customerId: "", amount: 500, date: "", method: "cash", note: "", allocations: [share] });
+  for (const id of ["c1", "c2"]) {
+    give(id);
+    assert.deepEqual([reza, sara].map(Accounting.quickCustomerNet), [0, 0]);
+    assert.equal(AppDB.list("payments")[0]!.customerId, id);
+  }
+});
+
 test("what a deleted customer has paid is not asked for again", () => {
   open({ jobs: [job("j", 800)], savedInvoices: [invoice("i", 700)] });
   Accounting.recordPayment("c1", { amount: 800, jobId: "j" });

@@ -39,7 +39,7 @@ import {
   paidOnRef,
   syncAllPaidFlags,
 } from "./paid.ts";
-import { releaseDocumentsOfOthers } from "./shares.ts";
+import { releaseDocumentsOfOthers, sharesIn } from "./shares.ts";
 import { derived, records, touchGroups } from "./store.ts";
 import { CUSTOMER_DELETED, dayOf, refKey, sum, todayISO } from "./values.ts";
 
@@ -80,6 +80,7 @@ export function syncChargesFromDocuments(customer: CustomerRef): boolean {
     fitDiscounts(customerId);
     adopt(customerId, invoices);
     claimPayments(customerId, live);
+    passOn(customerId);
     releaseDocumentsOfOthers(customerId);
     return true;
   }, false);
@@ -160,8 +161,20 @@ function claimPayments(customerId: string, live: ReadonlySet<string>): void {
     payment.ledgerId = `led_${payment.id}`;
     touchGroups("payments");
     bookPayment(customerId, { ...payment, id: payment.ledgerId, paymentId: payment.id });
+    for (const row of activeLedger(customerId)) {
+      if ([row.id, row.linkedPaymentId].includes(payment.ledgerId)) row.ofNobody = true;
+    }
   }
   if (unbooked.length) followUp(() => void syncAllPaidFlags(customerId));
+}
+
+/** The document was given to a wrong customer first: what nobody in particular had paid on it goes on with it. */
+function passOn(customerId: string): void {
+  for (const row of activeLedger(customerId).filter(({ ofNobody }) => ofNobody)) {
+    const owners = new Set(sharesIn(row).map(({ type, refId }) => documentOwner(type, refId)));
+    const [owner = ""] = owners;
+    if (owners.size === 1 && owner !== customerId && isRealCustomer(owner)) claimRows(owner, [row]);
+  }
 }
 
 const documentsPaid = (payment: PaymentLike): string[] =>
@@ -175,6 +188,7 @@ function claimRows(customerId: string, rows: readonly LedgerEntry[]): void {
   for (const row of rows) {
     changed(row);
     row.customerId = customerId;
+    row.ofNobody = true;
   }
   touchGroups("ledger");
   for (const payment of records("payments")) {
