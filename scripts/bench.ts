@@ -1,10 +1,10 @@
 /**
  * `npm run bench`: how long each screen takes from its navigation to its drawn list, on a store of about 4 million
- * characters and a processor slowed down to a cheap phone's. The measure is a bare page that only reads and parses
- * the same keys, in the same run and browser, so that the ratio says the same on every machine.
+ * characters and a processor slowed down to a cheap phone's. The measure is the floor, in the same run and browser: the
+ * finished page as plain HTML with its style and font, which first reads and parses the records that such a screen is
+ * about. The ratio says the same on every machine.
  * `npm run bench -- jobs` measures only the screens whose address holds the word, `npm run bench -- online` the online
- * service alone.
- * `npm run bench -- jobs` measures only the screens whose address holds the word; `relay` measures the chat relay.
+ * service alone, `npm run bench -- relay` the chat relay.
  */
 import { readdir, readFile, writeFile } from "node:fs/promises";
 import { setTimeout } from "node:timers/promises";
@@ -23,28 +23,39 @@ import { ensureChromium, ensureEmojiFont } from "./chromium.mjs";
 interface Screen {
   /** On the page as soon as its records are drawn. */
   drawn: string;
+  /** The keys of the records that it is about, whatever it reads of them today. */
+  reads: string[];
   query?: string;
   /** What the screen before leaves in the store for it. */
   handOff?: Record<string, string>;
 }
 
+const ACCOUNTS = ["customers", "jobs", "savedInvoices", "payments", "ledger"];
+const ATTENDANCE = "workerAttendance_wk_1700000000000";
+
 const SCREENS: Record<string, Screen> = {
-  app: { drawn: "#balances *" },
-  customers: { drawn: "#customerList [data-key]" },
-  customer_view: { drawn: "#tabContent > *", handOff: { viewCustomer: "7" } },
-  jobs: { drawn: "#jobList [data-key]" },
-  invoice_select: { drawn: "#itemsWrap" },
-  category_manager: { drawn: "[data-fm-card]" },
-  invoices_list: { drawn: "#invoiceList [data-key]" },
-  workers: { drawn: "#workerList [data-key]" },
-  worker_view: { drawn: "#attendanceDays [data-key]", query: "id=wk_1700000000000" },
-  monthly_report: { drawn: "#reportPanel .card" },
+  app: { drawn: "#balances *", reads: ACCOUNTS },
+  customers: { drawn: "#customerList [data-key]", reads: ["customers"] },
+  customer_view: { drawn: "#tabContent > *", reads: ACCOUNTS, handOff: { viewCustomer: "7" } },
+  jobs: { drawn: "#jobList [data-key]", reads: ["jobs", "customers"] },
+  invoice_select: { drawn: "#itemsWrap", reads: ["savedInvoices"] },
+  category_manager: { drawn: "[data-fm-card]", reads: ["categories"] },
+  invoices_list: { drawn: "#invoiceList [data-key]", reads: ["savedInvoices", "customers", "ledger"] },
+  workers: { drawn: "#workerList [data-key]", reads: ["workers", ATTENDANCE] },
+  worker_view: {
+    drawn: "#attendanceDays [data-key]",
+    reads: ["workers", "jobs", ATTENDANCE],
+    query: "id=wk_1700000000000",
+  },
+  monthly_report: { drawn: "#reportPanel .card", reads: ACCOUNTS },
 };
 
 const RUNS = 12;
 const SLOWER = 4;
 const PATIENCE_MS = 15_000;
-const AIM = 2;
+/** After this what follows the first paint stands as well. */
+const FINISHED_MS = 1500;
+const AIM = 1.3;
 const MAX_SCRIPT_KB = 60;
 
 const web = fileURLToPath(new URL("../.cache/bench", import.meta.url));
@@ -57,8 +68,9 @@ if (server) {
 }
 
 await build({ out: web });
-await writeFile(`${web}/bare.html`, barePage());
 const shipped = (await readdir(web)).filter((file) => file.endsWith(".html"));
+await writeFile(`${web}/empty.html`, "<!doctype html>");
+
 const host = await startHost({ web, files: web, bridge: false, port: 0 });
 ensureEmojiFont();
 const browser = await chromium.launch({ executablePath: ensureChromium() });
@@ -91,7 +103,7 @@ async function fillStore(page: Page): Promise<void> {
       ]),
     ),
   };
-  await page.goto(`${host.address}/bare.html`);
+  await page.goto(`${host.address}/empty.html`);
   await page.evaluate((all) => {
     for (const [key, text] of Object.entries(all)) localStorage.setItem(key, text);
   }, texts);
@@ -100,15 +112,15 @@ async function fillStore(page: Page): Promise<void> {
 }
 
 async function measureScreens(page: Page): Promise<void> {
-  console.log(`${"screen".padEnd(20)}${"ms".padStart(8)}${"bare".padStart(8)}${"ratio".padStart(8)}`);
-  for (const [name, { drawn, query = "", handOff = {} }] of Object.entries(SCREENS)) {
+  console.log(`${"screen".padEnd(20)}${"ms".padStart(8)}${"floor".padStart(8)}${"ratio".padStart(8)}`);
+  for (const [name, screen] of Object.entries(SCREENS)) {
     if (!shipped.includes(`${name}.html`) || (wanted.length && !wanted.some((word) => name.includes(word)))) {
       continue;
     }
     try {
-      const [ms, base] = await measure(page, `${name}.html?${query}`, drawn, handOff);
-      const ratio = ms / base;
-      const figures = [ms.toFixed(0), base.toFixed(0), ratio.toFixed(2)].map((figure) => figure.padStart(8));
+      const [ms, floor] = await measure(page, name, screen);
+      const ratio = ms / floor;
+      const figures = [ms.toFixed(0), floor.toFixed(0), ratio.toFixed(2)].map((figure) => figure.padStart(8));
       console.log(`${name.padEnd(20)}${figures.join("")}${ratio > AIM ? `   above ${AIM}` : ""}`);
     } catch (error) {
       console.error(`${name.padEnd(20)}${String(error)}`);
@@ -117,36 +129,44 @@ async function measureScreens(page: Page): Promise<void> {
   }
 }
 
-/** A screen's best time and that of the bare page that reads the same keys: what slows a run is another program. */
+/** A screen's best time and that of its floor, taken in turns: what slows a run is another program. */
 async function measure(
   page: Page,
-  address: string,
-  drawn: string,
-  handOff: Record<string, string>,
-): Promise<[screen: number, bare: number]> {
+  name: string,
+  { drawn, reads, query = "", handOff = {} }: Screen,
+): Promise<[screen: number, floor: number]> {
   const visit = async (address: string, selector: string) => {
     await page.evaluate((texts) => {
       for (const [key, text] of Object.entries(texts)) localStorage.setItem(key, text);
     }, handOff);
     await page.goto(`${host.address}/${address}#${encodeURIComponent(selector)}`);
-    const visited = await Promise.race([
-      page.evaluate<{ ms: number; keys: string[] }>("benchDrawn"),
+    const ms = await Promise.race([
+      page.evaluate<number>("benchDrawn"),
       setTimeout(PATIENCE_MS, null, { ref: false }),
     ]);
-    if (!visited) throw new Error(`no "${selector}" on the page after ${PATIENCE_MS / 1000} seconds`);
-    return visited;
+    if (!ms) throw new Error(`no "${selector}" on the page after ${PATIENCE_MS / 1000} seconds`);
+    return ms;
   };
-  const screen: number[] = [];
-  const bare: number[] = [];
-  for (let run = 0; run <= RUNS; run++) {
-    const { ms, keys } = await visit(address, drawn);
-    const base = await visit(`bare.html?${encodeURIComponent(JSON.stringify(keys))}`, "#done");
-    // the first visit fills the browser's caches
-    if (!run) continue;
-    screen.push(ms);
-    bare.push(base.ms);
-  }
-  return [Math.min(...screen), Math.min(...bare)];
+  const screen = () => visit(`${name}.html?${query}`, drawn);
+  const floor = () => visit("floor.html", "#floorEnd");
+
+  // the first visits fill the browser's caches
+  await screen();
+  await setTimeout(FINISHED_MS);
+  await writeFile(`${web}/floor.html`, floorOf(await page.content(), reads));
+  await floor();
+  const times: [screen: number, floor: number][] = [];
+  for (let run = 0; run < RUNS; run++) times.push([await screen(), await floor()]);
+  return [Math.min(...times.map(([ms]) => ms)), Math.min(...times.map(([, ms]) => ms))];
+}
+
+/** The finished page without its scripts, that reads and parses the keys before anything is drawn. */
+function floorOf(page: string, keys: readonly string[]): string {
+  const read = `for (const key of ${JSON.stringify(keys)}) JSON.parse(localStorage.getItem(key));`;
+  return page
+    .replace(/<script\b.*?<\/script>|<link rel="modulepreload"[^>]*>|<!--.*?-->/gs, "")
+    .replace(/<body\b/, () => `<script>${read}</script><body`)
+    .replace("</body>", '<i id="floorEnd"></i></body>');
 }
 
 /** Each page's own script as it travels, compressed; what is loaded only when used stands apart and is not counted. */
@@ -175,18 +195,12 @@ async function weightOf(file: string, weighed = new Set<string>()): Promise<numb
   return size;
 }
 
-/** In every page: notes the keys that are read, and when the element that the address names has been painted. */
+/** In every page: notes when the element that the address names has been painted. */
 function watcher(): string {
   return `{
-    const keys = new Set();
-    const read = Storage.prototype.getItem;
-    Storage.prototype.getItem = function (key) {
-      keys.add(key);
-      return read.call(this, key);
-    };
     const selector = decodeURIComponent(location.hash.slice(1));
     globalThis.benchDrawn = new Promise((resolve) => {
-      const painted = () => setTimeout(() => resolve({ ms: performance.now(), keys: [...keys] }));
+      const painted = () => setTimeout(() => resolve(performance.now()));
       const look = () => {
         if (!selector || !document.querySelector(selector)) return;
         watch.disconnect();
@@ -196,18 +210,4 @@ function watcher(): string {
       watch.observe(document, { childList: true, subtree: true });
     });
   }`;
-}
-
-function barePage(): string {
-  return `<!doctype html><meta charset="utf-8"><title>bare</title><script type="module">
-    const keys = JSON.parse(decodeURIComponent(location.search.slice(1)) || "[]");
-    const records = [];
-    for (const key of keys) {
-      try { records.push(JSON.parse(localStorage.getItem(key))); } catch {}
-    }
-    const done = document.createElement("p");
-    done.id = "done";
-    done.textContent = records.length;
-    document.body.append(done);
-  </script><body></body>`;
 }
