@@ -1,7 +1,8 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import type { Job } from "../common/records.ts";
+import { onceAccountsAreRead } from "../core/accounts-read.ts";
 import { AppDB } from "../core/db.ts";
-import { jobPayState, PAY_BADGES } from "../core/jobs/pay-state.ts";
+import { jobPayState, notedPayState, PAY_BADGES } from "../core/jobs/pay-state.ts";
 import {
   displayCustomer,
   displayJobDate,
@@ -16,6 +17,8 @@ import { recordList } from "../ui/record-list.ts";
 import { FILTERS, type JobFilter, listedJobs, matchesSearch, SORTS } from "./listing.ts";
 import { openJobMenu, openJobProfile } from "./on-demand.ts";
 import { redraw } from "./screen-state.ts";
+
+let payState = notedPayState;
 
 /** Binds the list's controls and draws it. */
 export function startList(first: JobFilter): void {
@@ -32,6 +35,10 @@ export function startList(first: JobFilter): void {
     onHold: (id, { x, y }) => openJobMenu(id, x, y),
   });
   redraw.list = list.draw;
+  onceAccountsAreRead(() => {
+    payState = jobPayState;
+    list.draw();
+  });
 
   const chips = byId("jobFilters");
   const setFilter = (chosen: JobFilter) => {
@@ -61,7 +68,7 @@ function empty(): TemplateResult {
 
 function jobRow(job: Job, view: string): TemplateResult {
   const { cls, label } = statusLook(job.status);
-  const badges = html`${badge({ label, cls })} ${payBadge(PAY_BADGES[jobPayState(job)])}`;
+  const badges = html`${badge({ label, cls })} ${payBadge(PAY_BADGES[payState(job)])}`;
   const content = view === "card-sm" ? smallCard : view === "card-lg" ? largeCard : listCard;
   return html`<article class="job-tile ${cls}" data-key=${job.id} style="--tint:${jobBg(job)}"
     role="button" tabindex="0" @click=${() => openJobProfile(job.id)}>

@@ -2,7 +2,7 @@ import { todayUtc } from "../../common/jalali.ts";
 import { readNumber } from "../../common/money.ts";
 import { payStateOf, type State } from "../../common/pay-state.ts";
 import type { Invoice, PayStatus } from "../../common/records.ts";
-import { invoicePaidDisc } from "../receipts.ts";
+import { type InvoicePaid, invoicePaidDisc } from "../receipts.ts";
 
 /** Where an invoice stands: what is paid of it, and whether it is due. */
 
@@ -25,9 +25,18 @@ export interface Standing {
   status: Exclude<InvoiceFilter, "all" | "open">;
 }
 
-export function standingOf(invoice: Invoice, today = todayUtc()): Standing {
+/** What the ledger noted on the invoice itself, for a list whose accounts are not read yet. */
+export function notedPaid({
+  total = 0,
+  paidAmount: paid = 0,
+  settledDiscount: disc = 0,
+}: Invoice): InvoicePaid {
+  return { paid, disc, remain: Math.max(0, total - paid - disc) };
+}
+
+export function standingOf(invoice: Invoice, today = todayUtc(), paidOf = invoicePaidDisc): Standing {
   const total = readNumber(invoice.total);
-  const { paid, disc, remain } = invoicePaidDisc(invoice);
+  const { paid, disc, remain } = paidOf(invoice);
   const pay = total > 0 ? payStateOf(total, paid, disc) : "unpaid";
   const settled = pay === "paid" || pay === "paid_discount";
   const late = !!invoice.dueDate && invoice.dueDate < today;

@@ -18,6 +18,10 @@ export function jobPayState(job: Job): PayState {
   return total > 0 ? payStateOf(total, paid, discount) : "none";
 }
 
+/** The same by what the ledger noted on the job itself, for a list whose accounts are not read yet. */
+export const notedPayState = ({ amount = 0, paidAmount = 0, settledDiscount = 0 }: Job): PayState =>
+  amount > 0 ? payStateOf(amount, paidAmount, settledDiscount) : "none";
+
 export interface PaySummary {
   /** What the job charges its customer now: nothing once it is cancelled. */
   total: number;

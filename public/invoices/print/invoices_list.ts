@@ -8,8 +8,16 @@ import { badge } from "../../ui/badge.ts";
 import { byId } from "../../ui/dom.ts";
 import { recordList } from "../../ui/record-list.ts";
 import "../../shell/app-mode.ts";
+import { onceAccountsAreRead } from "../../core/accounts-read.ts";
 import { findInvoice } from "../../core/invoices/invoice.ts";
-import { DUE_STATES, type InvoiceFilter, type Standing, standingOf } from "../../core/invoices/standing.ts";
+import {
+  DUE_STATES,
+  type InvoiceFilter,
+  notedPaid,
+  type Standing,
+  standingOf,
+} from "../../core/invoices/standing.ts";
+import { invoicePaidDisc } from "../../core/receipts.ts";
 import { BackNav } from "../../shell/back-nav.ts";
 import { editInvoice, openCustomer, viewInvoice } from "../../shell/links.ts";
 import { startScreen } from "../../shell/screen.ts";
@@ -18,6 +26,7 @@ import { listedInvoices, matchesSearch, partyOf, SORTS } from "./listing.ts";
 
 let filter: InvoiceFilter = "all";
 let list: { draw(): void };
+let paidOf = notedPaid;
 
 const chips = () => [...document.querySelectorAll<HTMLElement>("#filterChips [data-f]")];
 
@@ -37,7 +46,7 @@ const CARD_TONES: Record<Standing["status"], string> = {
 
 function card(invoice: Invoice): TemplateResult {
   const { id, title, number, date, dueDate } = invoice;
-  const { total, remain, pay, due, status } = standingOf(invoice);
+  const { total, remain, pay, due, status } = standingOf(invoice, undefined, paidOf);
   const left = status === "paid" ? "تسویه کامل" : remain > 0 ? `مانده: ${toman(remain)}` : "";
   return html`<button type="button" class="list-card inv-card ${CARD_TONES[status]}" data-key=${id} @click=${() => viewInvoice(id)}>
     <span class="inv-card-head"><b><bdi>${title || `فاکتور ${number ? `#${number}` : ""}`}</bdi></b> ${badge(DUE_STATES[due])} ${badge(PAY_STATES[pay])}</span>
@@ -97,5 +106,9 @@ startScreen(() => {
 
   const asked = new URLSearchParams(location.search).get("filter");
   setFilter(asked === "open" || chips().some((chip) => chip.dataset.f === asked) ? asked! : "all");
+  onceAccountsAreRead(() => {
+    paidOf = invoicePaidDisc;
+    list.draw();
+  });
   setTimeout(loadActions, 100);
 });
