@@ -13,7 +13,6 @@ import {
   invoiceForm,
   UNTITLED,
 } from "../../core/invoices/invoice.ts";
-import { withFreeNumber } from "../../core/invoices/numbering.ts";
 import { type InvoiceSettings, loadSettings } from "../../core/invoices/settings.ts";
 import { findJob } from "../../core/jobs/record.ts";
 import { type EditDrafts, editDrafts } from "./edit-drafts.ts";
@@ -77,7 +76,7 @@ function editForm(stored: Invoice): InvoiceForm {
 }
 
 /** The form that a new invoice starts from. */
-export function emptyForm(settings: InvoiceSettings = withFreeNumber()): InvoiceForm {
+export function emptyForm(settings: InvoiceSettings = loadSettings()): InvoiceForm {
   return {
     title: UNTITLED,
     number: settings.autoNum === false ? "" : settings.nextNum,
@@ -224,7 +223,9 @@ function storeDraft({ form, stored, id }: OpenInvoice, write: typeof AppDB.setSy
     return edits.keep(id, start, start, form, write);
   }
   // only what the user has set: the rest follows the settings and the day on which the draft is taken up again
-  const start = emptyForm();
+  const settings = loadSettings();
+  const start = emptyForm(settings);
+  if (settings.autoNum !== false) start.number = form.number;
   const kept = Object.entries(form).filter(
     ([field, value]) => JSON.stringify(value) !== JSON.stringify(start[field as keyof InvoiceForm]),
   );

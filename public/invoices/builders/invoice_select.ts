@@ -1,6 +1,7 @@
 import { publish } from "../../common/publish.ts";
 import { otherThanModern } from "../../core/invoices/builder-choice.ts";
 import { withFreeNumber } from "../../core/invoices/numbering.ts";
+import { loadSettings } from "../../core/invoices/settings.ts";
 import { BackNav } from "../../shell/back-nav.ts";
 import { openPreview } from "../../shell/links.ts";
 import { startScreen } from "../../shell/screen.ts";
@@ -33,14 +34,24 @@ function goBack() {
   if (keepDraft(page, true)) BackNav.goBack();
 }
 
+/** Looks through all invoices, for which the first paint does not wait. */
+function takeFreeNumber(): void {
+  const { nextNum } = page.settings;
+  page.settings = withFreeNumber(page.settings);
+  if (page.settings.nextNum === nextNum) return;
+  if (page.form.number === nextNum) page.form.number = page.settings.nextNum;
+  render();
+}
+
 function start(): void {
   // the gate is opening another page: what was handed over is for that one
   if (otherThanModern(location.search)) return;
   const query = new URLSearchParams(location.search);
-  Object.assign(page, openInvoice(query), { settings: withFreeNumber() });
+  Object.assign(page, openInvoice(query), { settings: loadSettings() });
   onRender(renderPage);
   publish("render", render);
   render();
+  if (!page.stored) requestAnimationFrame(() => setTimeout(takeFreeNumber));
 
   const actions = {
     invSaveBtn: withSheets(({ openSaveMenu }) => openSaveMenu()),
