@@ -38,7 +38,11 @@ const SCREENS: Record<string, Screen> = {
   customers: { drawn: "#customerList [data-key]", reads: ["customers"] },
   customer_view: { drawn: "#tabContent > *", reads: ACCOUNTS, handOff: { viewCustomer: "7" } },
   jobs: { drawn: "#jobList [data-key]", reads: ["jobs", "customers"] },
-  invoice_select: { drawn: "#itemsWrap", reads: ["invoice", "invoiceSettings"] },
+  invoice_select: {
+    drawn: "#itemsWrap",
+    reads: ["invoice", "invoiceSettings"],
+    handOff: { invoiceBuilderChooserHide: "1" },
+  },
   category_manager: { drawn: "[data-fm-card]", reads: ["categories"] },
   invoices_list: { drawn: "#invoiceList [data-key]", reads: ["savedInvoices", "customers", "ledger"] },
   workers: { drawn: "#workerList [data-key]", reads: ["workers", ATTENDANCE] },
