@@ -1,6 +1,6 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import type { CatalogFolder, LedgerEntry } from "../../public/common/records.ts";
+import type { CatalogFolder, Customer, LedgerEntry } from "../../public/common/records.ts";
 import { AppDB } from "../../public/core/db.ts";
 import { Accounting } from "../../public/core/ledger/accounting.ts";
 import { AppTrash, type TrashEntry } from "../../public/core/trash/trash.ts";
@@ -248,4 +248,29 @@ test("what is left of vanished workers goes, but only while the workers can be r
   assert.deepEqual(AppTrash.cleanOrphanWorkerData(), { removedKeys: 2, voided: 2, livingCount: 2 });
   assert.deepEqual(active(), ["here", "customer"]);
   assert.ok(phone.getItem("workerPayments_w1"));
+});
+
+test("what another phone has kept and given back is not restored a second time", () => {
+  const reza = { id: "c1", name: "رضا", phone: "" };
+  const job = { id: "j", title: "سیمکشی", customerId: "c1", amount: 1000, createdAt: "2025-06-01T08:00:00Z" };
+  const payment = { id: "p", customerId: "c1", amount: 400, date: "2025-06-02", jobId: "j" };
+  const store = { customers: [reza], jobs: [job], payments: [payment] };
+  for (const remove of [
+    () => AppTrash.softDeleteCustomer(reza as Customer),
+    () => AppTrash.softDeleteJob(AppDB.list("jobs")[0]),
+    () => AppTrash.softDeletePayment(AppDB.list("payments")[0]),
+  ]) {
+    seed(store);
+    Accounting.migrateIfNeeded();
+    const keys = ["customers", "jobs", "payments", "ledger"] as const;
+    const before = keys.map((key) => stored<never[]>(key));
+    const owed = Accounting.quickCustomerNet(reza);
+    assert.equal(owed, 600);
+    const entry = remove()!;
+    keys.forEach((key, i) => void AppDB.setSync(key, before[i]!));
+    assert.equal(AppTrash.restore(entry.id), true);
+    assert.equal(Accounting.quickCustomerNet(reza), owed);
+    assert.deepEqual([ids("customers"), ids("jobs"), ids("payments")], [["c1"], ["j"], ["p"]]);
+    assert.deepEqual(stored("appTrash"), []);
+  }
 });

@@ -1,4 +1,5 @@
 import { idText, newId, sameId } from "../../common/ids.ts";
+import type { Json } from "../../common/json.ts";
 import type { Customer, Invoice, Job, LedgerEntry, Payment, Worker } from "../../common/records.ts";
 import { spaceKey } from "../catalogue/spaces.ts";
 import { AppDB } from "../db.ts";
@@ -43,6 +44,12 @@ const without = (later: TrashEntry, { payload }: TrashEntry): TrashEntry =>
 
 function putBack({ type, refId, payload }: TrashEntry): boolean {
   const { worker, customer, invoice, job, payment } = payload ?? {};
+  const isBack =
+    isThere("customers", customer) ||
+    isThere("savedInvoices", invoice) ||
+    isThere("jobs", job) ||
+    isThere("payments", payment);
+  if (isBack) return true;
   switch (type) {
     case "worker":
       return !!worker && putBackWorker(refId, worker, payload);
@@ -121,11 +128,24 @@ function putBackWorker(oldId: string, worker: Worker, payload: TrashPayload): bo
 /** Adds the record at the end of its array, with a new id if another has taken its own. */
 function append<K extends RecordKey>(key: K, record: StoredLists[K], prefix: string): StoredLists[K] | null {
   if (!isReadable(key)) return null;
+  const known = isThere(key, record);
+  if (known) return known;
   const records: StoredLists[K][] = AppDB.list(key);
   const clash = idText(record.id) && isTaken(records, idText(record.id));
   const back = clash ? { ...record, id: freshId(prefix, records) } : record;
   return AppDB.setAny(key, [...records, back]) ? back : null;
 }
+
+/** The record itself, when another phone of the user has kept it and given it back; another one may have its id. */
+function isThere<K extends RecordKey>(key: K, record?: StoredLists[K]): StoredLists[K] | undefined {
+  const known = record?.id ? (AppDB.findById(key, record.id) as Json | null) : null;
+  const same = (field: string) => idText(known?.[field]) === idText((record as Json)[field]);
+  const isSame = known && (known.createdAt ? same("createdAt") : TELLING.every(same));
+  return isSame ? (known as StoredLists[K]) : undefined;
+}
+
+/** What tells two records of one id apart when neither knows when it was made. */
+const TELLING = ["createdAt", "customerId", "name", "title", "date"];
 
 const isTaken = (records: WithId[], id: string) => records.some((record) => idText(record?.id) === id);
 
