@@ -78,7 +78,7 @@ const sameState = (before: (string | null)[]): boolean =>
 
 function exchangedWith(teamId: string): Exchanged["marks"] | null {
   const exchanged = AppDB.get(EXCHANGED);
-  return exchanged?.teamId === teamId ? exchanged.marks : null;
+  return exchanged?.teamId === teamId && isObject(exchanged.marks) ? exchanged.marks : null;
 }
 
 /** False until the user has uploaded to a workshop or pulled it himself: until then nothing happens by the clock. */

@@ -123,6 +123,18 @@ test("nothing goes over what the phone has not received", async () => {
   const quiet = server();
   await pushBackup(quiet);
   assert.deepEqual(quiet.sent, []);
+
+  // what was noted of the exchange is damaged: it begins anew, and nothing is lost
+  for (const [id, damaged] of Object.entries({ c4: "[]", c5: '{"users":5}', c6: "{" })) {
+    store.setItem("pelmaro_online_exchange", damaged);
+    AppDB.invalidate();
+    AppDB.setSync("customers", [customer(id), ...AppDB.list("customers")] as any);
+    await pushBackup(server());
+    assert.equal(hasUnsent(), false);
+  }
+  take("b");
+  await pullBackup(server());
+  assert.deepEqual(new Set(ids("customers")), new Set(["c1", "c2", "c3", "c4", "c5", "c6"]));
 });
 
 test("payments taken on two phones are both in the account, and the job is charged once", async () => {

@@ -82,8 +82,11 @@ test("a refused token is signed out, one that has replaced it meanwhile is not",
   await PelmaroAuth.apiFetch("teams/mine");
   assert.ok(PelmaroAuth.isLoggedIn());
   answer = () => ({ status: 401, body: {} });
-  await PelmaroAuth.apiFetch("teams/mine");
-  assert.ok(!PelmaroAuth.isLoggedIn());
+  for (const ask of [() => PelmaroAuth.apiFetch("teams/mine"), () => PelmaroSocial.reject("fr_1")]) {
+    signIn();
+    await ask().catch(() => {});
+    assert.ok(!PelmaroAuth.isLoggedIn());
+  }
 });
 
 test("the phone makes an id of its own until the server gives one", async () => {

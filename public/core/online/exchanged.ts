@@ -3,6 +3,7 @@ import { fingerprint } from "../../common/fingerprint.ts";
 import { isObject } from "../../common/json.ts";
 import { own } from "../../common/own.ts";
 import { AppDB } from "../db.ts";
+import type { StoredValues } from "../stored-keys.ts";
 import { storedText } from "../whole-store.ts";
 import {
   contentMark,
@@ -49,7 +50,11 @@ const FORMS: Partial<Record<Key, Form>> = { myProfile: "record", appChatMessages
 
 export const formOf = (key: Key): Form => FORMS[key] ?? "list";
 
-const stored = () => AppDB.get(STATE, { user: "", users: {} });
+/** A damaged state counts as none: the next exchange then joins both sides. */
+function stored(): StoredValues[typeof STATE] {
+  const state = AppDB.get(STATE);
+  return isObject(state) && isObject(state.users) ? state : { user: "", users: {} };
+}
 
 export const exchangeOf = (user: string): Exchange | undefined => own(stored().users, user);
 

@@ -2,7 +2,15 @@ import { NO_ANSWER } from "../../common/errors.ts";
 import { isObject, type Json, parsedObject } from "../../common/json.ts";
 import { publish } from "../../common/publish.ts";
 import { PelmaroAPIConfig } from "./api-config.ts";
-import { bearer, endSession, getSession, type Session, sessionToken, storeSession } from "./session.ts";
+import {
+  bearer,
+  endSession,
+  getSession,
+  heedRefusal,
+  type Session,
+  sessionToken,
+  storeSession,
+} from "./session.ts";
 
 /** Signs in and out, and sends requests in the user's name. */
 
@@ -54,8 +62,7 @@ export const PelmaroAuth = {
     new Headers(options.headers).forEach((value, name) => void headers.set(name, value));
     for (const [name, value] of Object.entries(bearer(token))) headers.set(name, value);
     const response = await fetch(PelmaroAPIConfig.url(path), { ...options, headers });
-    // somebody may have signed in anew while the request was on its way
-    if (response.status === 401 && sessionToken() === token) endSession();
+    heedRefusal(response, token);
     return response;
   },
 } as const;

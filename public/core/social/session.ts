@@ -63,6 +63,11 @@ export function storeSession(answer: Json): Session {
   return session;
 }
 
+/** Signs out when a server has refused the token; somebody may have signed in anew while the request was on its way. */
+export function heedRefusal({ status }: Response, token: string): void {
+  if (status === 401 && sessionToken() === token) endSession();
+}
+
 export function endSession(): void {
   try {
     localStorage.removeItem(KEY);

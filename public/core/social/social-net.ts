@@ -6,7 +6,7 @@ import { PelmaroAPIConfig } from "./api-config.ts";
 import { refusalOf } from "./auth-service.ts";
 import { applyFriends, type FriendLists } from "./friends.ts";
 import { changeProfile, myProfile } from "./profile.ts";
-import { bearer, getSession, sessionToken } from "./session.ts";
+import { bearer, getSession, heedRefusal, sessionToken } from "./session.ts";
 
 /**
  * The social side of the servers: the public id that others find the user by, friends, direct messages, presence. The
@@ -75,13 +75,17 @@ function adoptId(given: string): string {
 }
 
 /** Sends a request in the user's name. */
-const ask = (address: string, body?: Json): Promise<Response> =>
-  fetch(address, {
+async function ask(address: string, body?: Json): Promise<Response> {
+  const token = sessionToken();
+  const response = await fetch(address, {
     method: body ? "POST" : "GET",
-    headers: { "Content-Type": "application/json", ...bearer() },
+    headers: { "Content-Type": "application/json", ...bearer(token) },
     cache: "no-store",
     ...(body && { body: JSON.stringify(body) }),
   });
+  heedRefusal(response, token);
+  return response;
+}
 
 async function api(route: string, body?: Json): Promise<Json> {
   const response = await ask(url(route), body);
