@@ -32,7 +32,7 @@ export const methodLabel = (method?: string): string => (method ? (PAYMENT_METHO
 const ledgerIdOf = ({ id, ledgerId }: Pick<Payment, "id" | "ledgerId">): string => ledgerId || `led_${id}`;
 
 /** The part of a receipt that was left as a tip. */
-export const tipOf = (payment: Payment): number => Math.max(0, payment.tipAmount ?? 0);
+const tipOf = (payment: Payment): number => Math.max(0, payment.tipAmount ?? 0);
 
 export const findPayment = (id: unknown): Payment | null => AppDB.findById("payments", id);
 
@@ -137,17 +137,29 @@ function markInvoices(allocations: readonly PaymentAllocation[] = [], sign: 1 | 
 
 export type PaymentChange = Pick<Payment, "date" | "method" | "note"> & { amount: number };
 
-/**
- * Changes a receipt. Its tip stays, and its shares grow or shrink with the rest; a receipt cannot become smaller than
- * its tip.
- */
+/** The credit that the tip of a receipt was turned into. */
+function creditOfTip({ id }: Payment): LedgerEntry | undefined {
+  const rows = AppDB.list("ledger");
+  const tips = new Set(
+    rows.filter((row) => row.type === "bonus" && sameId(row.paymentId, id)).map((row) => row.id),
+  );
+  return rows.find(({ voided, fromBonusId }) => !voided && !!fromBonusId && tips.has(fromBonusId));
+}
+
+/** A receipt cannot become smaller than its tip, but for what of that is credit now. */
+export const leastAmountOf = (payment: Payment): number =>
+  Math.max(0, tipOf(payment) - (creditOfTip(payment)?.amount ?? 0));
+
+/** Changes a receipt. Its tip stays, and its shares grow or shrink with the rest. */
 export function editPayment(id: string, change: PaymentChange): Payment | null {
   const old = findPayment(id);
-  if (!old || !(change.amount > 0) || change.amount < tipOf(old)) return null;
+  if (!old || !(change.amount > 0) || change.amount < leastAmountOf(old)) return null;
   return AppDB.atomically(() => {
-    const amount = change.amount - tipOf(old);
+    const tipAmount = Math.min(tipOf(old), change.amount);
+    const amount = change.amount - tipAmount;
     const before = old.amount - tipOf(old);
-    const payment: Payment = { ...old, ...change };
+    const payment: Payment = { ...old, ...change, ...(tipAmount < tipOf(old) && { tipAmount }) };
+    if (tipAmount < tipOf(old) && !lower(creditOfTip(old)!, tipOf(old) - tipAmount)) return null;
     const resize = (shares: PaymentAllocation[] = []) =>
       before > 0 && amount !== before ? scaled(shares, amount, before) : shares;
     if (old.allocations) payment.allocations = resize(old.allocations).map(withRestForgiven);
@@ -158,6 +170,13 @@ export function editPayment(id: string, change: PaymentChange): Payment | null {
       : markInvoices(old.allocations, -1) && markInvoices(payment.allocations, 1);
     return stored && storeChanged(payment) ? payment : null;
   });
+}
+
+/** Takes a sum off a credit, wherever the credit has gone. */
+function lower({ id, amount, allocations = [] }: LedgerEntry, less: number): boolean {
+  const left = amount - less;
+  if (left <= 0) return Accounting.voidEntry(id);
+  return Accounting.editPaymentEntry(id, { amount: left, allocations: scaled(allocations, left, amount) });
 }
 
 function changeRow(

@@ -65,6 +65,15 @@ test("a receipt shrinks and grows with its shares, and keeps its tip", () => {
   assert.deepEqual([owed(), active("payment")[0]?.amount, active("bonus")[0]?.amount], [0, 400, 600]);
   assert.ok(editPayment(tipped.id, { ...change, amount: 1200 }));
   assert.deepEqual([active("payment")[0]?.amount, active("bonus")[0]?.amount], [600, 600]);
+
+  // an advance that was taken for a tip at first
+  start({});
+  const advance = savePayment(receipt(500, [], { tipAmount: 500 }))!;
+  Accounting.convertBonusToCredit(active("bonus")[0]!.id);
+  for (const amount of [400, 450]) {
+    assert.ok(editPayment(advance.id, { ...change, amount }));
+    assert.equal(owed(), -amount);
+  }
 });
 
 test("the discount of a settled invoice moves with its payment, on an account and without one", () => {

@@ -1,6 +1,6 @@
 import { readNumber, TOLERANCE, toman } from "../../common/money.ts";
 import { findInvoice } from "../../core/invoices/invoice.ts";
-import { editPayment, invoicePaidDisc, paymentsOn, tipOf } from "../../core/receipts.ts";
+import { editPayment, invoicePaidDisc, leastAmountOf, paymentsOn } from "../../core/receipts.ts";
 import { payInvoice } from "../../sheets/invoice-payment.ts";
 
 /** Taking money against one invoice, from the invoice itself and from the list of invoices. */
@@ -35,7 +35,7 @@ function correctPayment(invoiceId: string, changed: () => void): void {
   const typed = prompt("مبلغ جدید (تومان)", String(readNumber(payment.amount)));
   if (typed === null) return;
   const amount = readNumber(typed);
-  if (amount <= 0 || amount < tipOf(payment)) {
+  if (amount <= 0 || amount < leastAmountOf(payment)) {
     alert("مبلغ نامعتبر");
     return;
   }
