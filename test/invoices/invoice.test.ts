@@ -44,6 +44,7 @@ test("totals: percents round to whole toman, discounts never make a debt of the 
       { total: 1500 },
     ],
     ["more discount than goods", [line(1, 1000)], { discount: 5000, taxPercent: 9 }, { tax: 0, total: 0 }],
+    ["half a toman", [line(0.5, 1001)], {}, { total: 501 }],
     ["tax", [line(1, 1005)], { taxPercent: 9 }, { tax: 90, total: 1095 }],
   ];
   for (const [name, lines, rules, expected] of cases) {

@@ -56,7 +56,8 @@ export function totalsOf(
     discount,
     tax,
     roundCut,
-    total: Math.max(0, rest + tax - roundCut),
+    // half a metre at an odd price: nobody owes half a toman
+    total: Math.round(Math.max(0, rest + tax - roundCut)),
   };
 }
 
