@@ -190,3 +190,23 @@ test("taps beside a video play it alone, two like the post, and scrolling on sto
   await page.getByText("1 پسند").waitFor();
   assert.equal((await stored("portfolio"))[0].likes.length, 1);
 });
+
+test("a post shared without a network goes to the friend once there is one", async () => {
+  const friend = { id: "ALI123", key: "ALI123", name: "علی" };
+  const post = { id: "a", caption: "تابلو برق", authorId: "u1", authorName: "رضا" };
+  const { page, dialogs, errors } = await open("portfolio", {
+    store: phoneOf("u1", "رضا", { appFriends: [friend], portfolio: [post] }),
+  });
+  await page.route(/online\/social\//, (route) => route.abort());
+  await page.getByTitle("اشتراک").first().click();
+  await page.getByText("علی").click();
+  await page.waitForFunction(() => !document.querySelector("#sharePost"));
+  assert.deepEqual(dialogs, ["پست برای «علی» ارسال شد"]);
+
+  await page.unroute(/online\/social\//);
+  await page.route(/online\/social\//, (route) => route.fulfill({ json: { ok: true, publicId: "PM-00AB12" } }));
+  const sent = page.waitForRequest(/dm\/send/);
+  await page.goto(page.url().replace("portfolio", "chat"));
+  assert.match(decodeURIComponent((await sent).url()), /to=ALI123.*پست از رضا: تابلو برق/);
+  errors.length = 0;
+});

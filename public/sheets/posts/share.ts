@@ -7,9 +7,9 @@ import type { PortfolioPost } from "../../core/community/posts.ts";
 import { getViewer } from "../../core/community/viewer.ts";
 import { AppDB } from "../../core/db.ts";
 import { ChatStore } from "../../core/social/chat-store.ts";
+import { ChatWS } from "../../core/social/chat-ws.ts";
+import { sendDirect } from "../../core/social/direct-copy.ts";
 import { type FriendEntry, friendLabel, loadFriends } from "../../core/social/friends.ts";
-import { sessionToken } from "../../core/social/session.ts";
-import { PelmaroSocial } from "../../core/social/social-net.ts";
 import { cancelButton, listSheet } from "../../ui/drawn-sheet.ts";
 import { face } from "../../ui/face.ts";
 import { field } from "../../ui/fields.ts";
@@ -75,8 +75,10 @@ function shareWith(friend: FriendEntry) {
   const name = friendLabel(friend);
   const text = `📎 پست از ${post.authorName || "کاربر"}${captionOf(post)}`;
   const thread = ChatStore.getOrCreateThread({ id: key, key, name });
-  if (!ChatStore.send(thread.id, text)) return alert("حافظه گوشی پر است؛ پست ارسال نشد.");
-  if (sessionToken()) PelmaroSocial.dm(key.toUpperCase(), text).catch(() => {});
+  const message = ChatWS.sendMessage(thread.peerId, text, thread.id);
+  if (!message) return alert("حافظه گوشی پر است؛ پست ارسال نشد.");
+  // without a network it waits with the other messages
+  sendDirect(thread, message).catch(() => {});
   noteShare(key, name);
   sheet.close();
   alert(`پست برای «${name}» ارسال شد`);

@@ -4,6 +4,7 @@ import { currentPosition, positionLabel } from "../../common/position.ts";
 import { type Recording, startRecording } from "../../common/recorder.ts";
 import { sizeLabel } from "../../common/sizes.ts";
 import type { ChatContent, ChatMessage, ChatThread } from "../../core/social/chat-records.ts";
+import { sendDirect } from "../../core/social/direct-copy.ts";
 import { chooseFile } from "../../media/choose-file.ts";
 import { isHeic } from "../../media/heic.ts";
 import { NativeIO } from "../../media/native-io.ts";
@@ -11,7 +12,7 @@ import { encodeJpeg, loadElement, MIB, readAsDataUrl, release, scaled } from "..
 import { lengthLabel } from "./bubble.ts";
 import { isDemo } from "./demo.ts";
 import { isStillOpen, room, showRelayStatus, showStatus } from "./open-room.ts";
-import { sendDirect, sendInto } from "./sending.ts";
+import { sendInto } from "./sending.ts";
 
 /** Files, positions and voice notes. */
 

@@ -3,10 +3,11 @@ import { isBlocked } from "../../core/social/blocked.ts";
 import { mergeInbox } from "../../core/social/chat-copies.ts";
 import { isOwn, storeMessages, threadMessages } from "../../core/social/chat-store.ts";
 import { ChatWS } from "../../core/social/chat-ws.ts";
+import { socialKey } from "../../core/social/direct-copy.ts";
 import { sessionToken } from "../../core/social/session.ts";
 import { PelmaroSocial } from "../../core/social/social-net.ts";
 import { isStillOpen, room, showStatus } from "./open-room.ts";
-import { sendWaiting, socialKey } from "./sending.ts";
+import { sendWaiting } from "./sending.ts";
 
 const PULL_MS = 800;
 /** A request that hangs does not keep the next ones back for longer. */

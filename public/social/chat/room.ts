@@ -3,6 +3,7 @@ import { live } from "lit-html/directives/live.js";
 import { repeat } from "lit-html/directives/repeat.js";
 import { getText, setText, takeText } from "../../common/texts.ts";
 import { ChatStore } from "../../core/social/chat-store.ts";
+import { sendDirect } from "../../core/social/direct-copy.ts";
 import { byId, typedIn } from "../../ui/dom.ts";
 import { face } from "../../ui/face.ts";
 import { onLongPress } from "../../ui/long-press.ts";
@@ -11,7 +12,7 @@ import { bubble } from "./bubble.ts";
 import { answerAsDemo } from "./demo.ts";
 import { openMessageActions } from "./message-actions.ts";
 import { room, showRelayStatus } from "./open-room.ts";
-import { NO_ROOM, sendDirect, sendInto } from "./sending.ts";
+import { NO_ROOM, sendInto } from "./sending.ts";
 
 /** One conversation, over the whole screen. */
 
