@@ -9,6 +9,9 @@ import { openPage } from "../shell/links.ts";
 /** The full backup, and the files that go between the administrator's copy and the users' copies. */
 
 let message = "";
+let failed = false;
+
+type Say = (text: string, ok?: boolean) => void;
 
 export const backup = (): TemplateResult => html`
   <section class="card">
@@ -21,16 +24,17 @@ export const backup = (): TemplateResult => html`
   </section>`;
 
 export function exchange(draw: () => void): TemplateResult {
-  const say = (text: string) => {
+  const say: Say = (text, ok = true) => {
     message = text;
+    failed = !ok;
     draw();
   };
-  const button = (id: string, label: string, action: (say: (text: string) => void) => void) => {
+  const button = (id: string, label: string, action: (say: Say) => void) => {
     const run = () => {
       try {
         action(say);
       } catch (error) {
-        say(messageOf(error));
+        say(messageOf(error), false);
       }
     };
     return html`<button id=${id} class="btn-neutral" type="button" @click=${run}>${label}</button>`;
@@ -46,7 +50,8 @@ export function exchange(draw: () => void): TemplateResult {
         ${
           isUser()
             ? button("userExportBtn", "📤 ارسال فعالیتهای من برای مدیر", (say) => {
-                say(CommunitySync.exportUserActivity().detail);
+                const { ok, detail } = CommunitySync.exportUserActivity();
+                say(detail, ok);
               })
             : [
                 button("adminImportBtn", "📥 دریافت فایل فعالیت کاربر", pickActivity),
@@ -54,29 +59,29 @@ export function exchange(draw: () => void): TemplateResult {
               ]
         }
       </div>
-      <p id="bridgeStatus" class="note-line" role="status">${message}</p>
+      <p id="bridgeStatus" class="note-line ${failed ? "warn" : ""}" role="status">${message}</p>
     </section>`;
 }
 
-function pushList(say: (text: string) => void): void {
+function pushList(say: Say): void {
   const { ok, detail } = BridgeSync.pushFull();
-  say(detail || (ok ? "ارسال شد" : "خطا"));
+  say(detail || (ok ? "ارسال شد" : "خطا"), ok);
 }
 
-function pickList(say: (text: string) => void): void {
+function pickList(say: Say): void {
   say("فایل لیست دستمزد را انتخاب کنید…");
   void BridgeSync.pickAndImport(getRole(), ({ ok, detail }) => {
-    say(detail || (ok ? "اعمال شد" : "ناموفق"));
+    say(detail || (ok ? "اعمال شد" : "ناموفق"), ok);
     if (ok) alert("لیست دستمزد اعمال شد");
   });
 }
 
-function pickActivity(say: (text: string) => void): void {
+function pickActivity(say: Say): void {
   say("فایل فعالیت کاربر را انتخاب کنید…");
   void CommunitySync.pickFile((file) => {
-    if (!file.ok) return say(file.detail || "لغو");
+    if (!file.ok) return say(file.detail || "لغو", false);
     const { ok, detail } = CommunitySync.importUserPack(file.raw);
-    say(detail);
+    say(detail, ok);
     if (ok && confirm(`${detail}\nبرو به فضای فعالیت کاربران؟`)) openPage("admin_activity");
   });
 }

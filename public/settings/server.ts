@@ -6,10 +6,17 @@ import { field } from "../ui/fields.ts";
 
 /** Where the servers are, and whether one answers there. */
 
+const PREFIX = "/api/v1";
 const PATIENCE_MS = 12_000;
 
 const draft = { baseUrl: "", apiPrefix: "" };
 let message = "";
+let failed = false;
+
+function tell(text: string, isFault = false): void {
+  message = text;
+  failed = isFault;
+}
 
 /** The fields always show what is in force. */
 function showInForce(): string {
@@ -19,7 +26,7 @@ function showInForce(): string {
 }
 
 export const openServer = (): void => {
-  message = `سرور تنظیمشده: ${showInForce()}`;
+  tell(`سرور تنظیمشده: ${showInForce()}`);
 };
 
 export function server(draw: () => void): TemplateResult {
@@ -32,31 +39,32 @@ export function server(draw: () => void): TemplateResult {
   return html`
     <p class="muted">آدرس پایه سرور را بدون اسلش آخر وارد کن. نمونه: <bdi dir="ltr">https://test.example.com</bdi></p>
     ${field("آدرس سرور (baseUrl)", draft, "baseUrl", { id: "apiBaseUrl", placeholder: "https://api.example.com" })}
-    ${field("پیشوند API", draft, "apiPrefix", { id: "apiPrefix", placeholder: "/api/v1" })}
+    ${field("پیشوند API", draft, "apiPrefix", { id: "apiPrefix", placeholder: PREFIX })}
     <div class="stack">
       <button class="btn-primary" type="button" @click=${act(save)}>ذخیره آدرس</button>
       <button class="btn-neutral" type="button" @click=${act(test)}>تست اتصال</button>
       <button class="btn-neutral" type="button" @click=${act(disconnect)}>قطع اتصال (بازگشت به سرور پیشفرض)</button>
     </div>
-    <p id="apiStatusMsg" class="note-line" role="status">${message}</p>
+    <p id="apiStatusMsg" class="note-line ${failed ? "warn" : ""}" role="status">${message}</p>
     <p class="muted">بعد از ذخیره، ثبتنام و ورود واقعی در صفحه ورود انجام میشود. آدرس آزمایشی موقت با خاموش شدن سرور تست قطع میشود.</p>`;
 }
 
 /** An address that leads no phone to a server gives way to the one of the build. */
 function save(): void {
-  const typed = draft.baseUrl.trim().replace(/\/$/, "");
-  const prefix = draft.apiPrefix.trim() || "/api/v1";
+  const address = draft.baseUrl.trim().replace(/\/$/, "");
+  // without a scheme it would be a page of the application
+  const typed = address && !address.includes(":/") ? `https://${address}` : address;
+  const prefix = draft.apiPrefix.trim() || PREFIX;
   PelmaroAPIConfig.set({ baseUrl: typed, apiPrefix: prefix.startsWith("/") ? prefix : `/${prefix}` });
   const inForce = showInForce();
-  message =
-    inForce === typed
-      ? `ذخیره شد: ${inForce}`
-      : `این آدرس قابل استفاده نیست. سرور پیشفرض برقرار است: ${inForce}`;
+  if (inForce === typed) tell(`ذخیره شد: ${inForce}`);
+  else tell(`این آدرس قابل استفاده نیست. سرور پیشفرض برقرار است: ${inForce}`, true);
 }
 
 function disconnect(): void {
-  PelmaroAPIConfig.set({ baseUrl: "" });
-  message = `قطع شد — سرور پیشفرض برقرار است: ${showInForce()}`;
+  // the prefix belonged to the server that is left
+  PelmaroAPIConfig.set({ baseUrl: "", apiPrefix: PREFIX });
+  tell(`قطع شد — سرور پیشفرض برقرار است: ${showInForce()}`);
 }
 
 async function test(): Promise<void> {
@@ -68,12 +76,11 @@ async function test(): Promise<void> {
   try {
     const response = await fetch(address, { cache: "no-store", signal: given.signal });
     const answer: unknown = await response.json();
-    message =
-      response.ok && isObject(answer) && answer.ok === true
-        ? `✓ وصل شد — ${answer.service || "api"} v${answer.version || "?"}`
-        : `پاسخ نامعتبر (HTTP ${response.status})`;
+    if (response.ok && isObject(answer) && answer.ok === true) {
+      tell(`✓ وصل شد — ${answer.service || "api"} v${answer.version || "?"}`);
+    } else tell(`پاسخ نامعتبر (HTTP ${response.status})`, true);
   } catch (error) {
-    message = `خطا در اتصال: ${messageOf(error)}`;
+    tell(`خطا در اتصال: ${messageOf(error)}`, true);
   } finally {
     clearTimeout(patience);
   }

@@ -204,7 +204,9 @@ test("a post shared without a network goes to the friend once there is one", asy
   assert.deepEqual(dialogs, ["پست برای «علی» ارسال شد"]);
 
   await page.unroute(/online\/social\//);
-  await page.route(/online\/social\//, (route) => route.fulfill({ json: { ok: true, publicId: "PM-00AB12" } }));
+  await page.route(/online\/social\//, (route) =>
+    route.fulfill({ json: { ok: true, publicId: "PM-00AB12" } }),
+  );
   const sent = page.waitForRequest(/dm\/send/);
   await page.goto(page.url().replace("portfolio", "chat"));
   assert.match(decodeURIComponent((await sent).url()), /to=ALI123.*پست از رضا: تابلو برق/);

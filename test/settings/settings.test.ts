@@ -40,7 +40,7 @@ test("the server's address is the one in force, and the test says what answers t
     await page.route("https://api.example.com/v2/health", (route) =>
       route.fulfill({ ...answer, headers: { "access-control-allow-origin": "*" } }),
     );
-    await page.fill("#apiBaseUrl", "https://api.example.com/");
+    await page.fill("#apiBaseUrl", "api.example.com/");
     await page.fill("#apiPrefix", "v2/");
     await page.getByText("تست اتصال").click();
     await until(
@@ -49,4 +49,5 @@ test("the server's address is the one in force, and the test says what answers t
   }
   await page.getByText("قطع اتصال").click();
   assert.equal(await page.inputValue("#apiBaseUrl"), inForce);
+  assert.equal(await page.inputValue("#apiPrefix"), "/api/v1");
 });
