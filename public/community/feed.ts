@@ -12,6 +12,7 @@ import { openPage, pageAddress } from "../shell/links.ts";
 import { byId } from "../ui/dom.ts";
 import { drawSheets } from "../ui/drawn-sheet.ts";
 import { portionedList } from "../ui/portions.ts";
+import { noRows } from "../ui/record-list.ts";
 import { openPostMenu } from "./post-menu.ts";
 import { sendingNotice } from "./server-work.ts";
 
@@ -93,7 +94,7 @@ const cards = (box: HTMLElement, empty: TemplateResult) =>
   portionedList<PortfolioPost>(
     box,
     (post) => postHtml(post, place),
-    () => empty,
+    () => noRows("portfolio", () => empty),
     { keyOf: ({ id }) => id, first: 3, next: 6 },
   );
 

@@ -4,6 +4,7 @@ import { answersOf, type QaQuestion, questions } from "../core/community/questio
 import { startScreen } from "../shell/screen.ts";
 import { byId } from "../ui/dom.ts";
 import { portionedList } from "../ui/portions.ts";
+import { noRows } from "../ui/record-list.ts";
 import { drawQuestion, showQuestion } from "./qa/detail.ts";
 import { authorHtml, statusBadge } from "./qa/entry.ts";
 import { openAsk } from "./qa/question-sheet.ts";
@@ -72,7 +73,7 @@ function show(detail: boolean): void {
 }
 
 startScreen(() => {
-  list = portionedList(byId("listBody"), card, empty);
+  list = portionedList(byId("listBody"), card, () => noRows("pelmaro_qa_v2", empty));
   renderList();
   let typing: ReturnType<typeof setTimeout> | undefined;
   search().oninput = () => {

@@ -5,16 +5,33 @@ import { openPage } from "./links.ts";
 
 /** Says which records could not be read, once, and leads to the backup that brings them back. */
 
-const NAMES: Record<string, string> = {
-  customers: "مشتریها",
-  jobs: "کارها",
-  savedInvoices: "فاکتورها",
-  payments: "واریزیها",
-  ledger: "حساب مشتریها",
-  workers: "نیروها",
-  categories: "لیست دستمزد",
-  userCategories: "لیست دستمزد من",
-};
+/** What the user calls the records, by the beginning of their keys. */
+const NAMES: readonly (readonly [key: string, name: string])[] = [
+  ["customers", "مشتریها"],
+  ["jobs", "کارها"],
+  ["savedInvoices", "فاکتورها"],
+  ["payments", "واریزیها"],
+  ["ledger", "حساب مشتریها"],
+  ["customerBonuses", "انعامها"],
+  ["workers", "نیروها"],
+  ["workerAttendance_", "روزهای کاری نیروها"],
+  ["workerPayments_", "پرداختهای نیروها"],
+  ["workerBonuses_", "تشویقهای نیروها"],
+  ["workerPenalties_", "جریمههای نیروها"],
+  ["categories", "لیست دستمزد"],
+  ["userCategories", "لیست دستمزد من"],
+  ["invoiceSettings", "تنظیمات فاکتور"],
+  ["myProfile", "پروفایل من"],
+  ["contracts", "قراردادها"],
+  ["portfolio", "نمونه کارها"],
+  ["pelmaro_qa_v2", "پرسش و پاسخ"],
+  ["appFriends", "دوستان"],
+  ["appChat", "گفتگوها"],
+  ["appTrash", "سطل زباله"],
+];
+const nameOf = (key: string): string | undefined => NAMES.find(([start]) => key.startsWith(start))?.[1];
+
+/** The keys of which the user has heard. */
 const TOLD = "pelmaro_damage_told";
 /** By then the safe copy has put back what it has. */
 const AFTER_MS = 800;
@@ -24,26 +41,25 @@ export function startLostRecords(): void {
 }
 
 function tell(): void {
-  const lost = AppDB.lostKeys();
-  const names = Object.keys(NAMES)
-    .filter((key) => lost.includes(key))
-    .map((key) => NAMES[key])
-    .join("، ");
-  if (names === getText(TOLD) || document.getElementById("lostRecords")) return;
-  if (!names) {
-    setText(TOLD, "");
+  if (document.getElementById("lostRecords")) return;
+  const before = getText(TOLD);
+  const told = before.split(",").filter(isLost);
+  const lost = AppDB.lostKeys().filter(nameOf);
+  if (lost.every((key) => told.includes(key))) {
+    if (before !== told.join()) setText(TOLD, told.join());
     return;
   }
+  const names = [...new Set(lost.map(nameOf))].join("، ");
   const note = document.createElement("aside");
   note.id = "lostRecords";
   note.role = "alert";
   const close = () => {
-    setText(TOLD, names);
+    setText(TOLD, [...new Set([...told, ...lost])].join());
     note.remove();
   };
   const restore = () => {
     close();
-    openPage("settings");
+    openPage("settings", {}, "backup");
   };
   render(
     html`<p>این اطلاعات روی گوشی خوانده نشد: <b>${names}</b>. متن خراب نگه داشته شده؛ با بازیابی آخرین پشتیبان برمیگردد.</p>
@@ -54,4 +70,11 @@ function tell(): void {
     note,
   );
   document.body.prepend(note);
+}
+
+/** Not every page reads every key: one that was lost is looked at again. */
+function isLost(key: string): boolean {
+  if (!key) return false;
+  AppDB.anyValue(key);
+  return AppDB.lostKeys().includes(key);
 }

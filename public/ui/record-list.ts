@@ -38,6 +38,10 @@ export interface RecordList {
 
 const LOST = html`<p class="empty">این فهرست روی گوشی خوانده نشد.<br>با بازیابی آخرین پشتیبان برمیگردد.</p>`;
 
+/** What stands in place of a list without rows: records that cannot be read are not "none yet". */
+export const noRows = (records: ListKey, empty: () => unknown): unknown =>
+  AppDB.unreadable(records) ? LOST : empty();
+
 /** A control that the screen may lack. */
 const control = <E extends HTMLElement>(id: string) => document.getElementById(id) as E | null;
 
@@ -46,8 +50,7 @@ export function recordList<T>(choice: RecordListChoice<T>): RecordList {
   const input = control<HTMLInputElement>("searchInput");
   const sort = rememberedMode(choice.sort);
   const view = rememberedMode(choice.view ?? { key: "", modes: {} });
-  // records that cannot be read are not "none yet"
-  const empty = () => (AppDB.unreadable(choice.records) ? LOST : choice.empty());
+  const empty = () => noRows(choice.records, choice.empty);
   const rows = portionedList<T>(box, (item) => choice.row(item, box.dataset.view ?? ""), empty);
   let items: readonly T[] = [];
 

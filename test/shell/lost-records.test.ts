@@ -1,0 +1,26 @@
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import { open, useBrowser } from "../browser.ts";
+
+useBrowser();
+
+test("records that cannot be read are named once, on the way to the backup", async () => {
+  const { page } = await open("portfolio", { store: { customers: "[{broken", portfolio: "[{broken" } });
+  const go = async (name: string) => {
+    await page.goto(page.url().replace(/\w+\.html.*/, `${name}.html`));
+    await page.clock.runFor(2000);
+  };
+  await page.getByText("این فهرست روی گوشی خوانده نشد.").waitFor();
+  const note = page.locator("#lostRecords");
+  assert.match(await note.innerText(), /نمونه کارها/);
+  await note.getByText("بازیابی پشتیبان").click();
+  await page.locator("#backupImport").waitFor();
+
+  await go("customers");
+  assert.match(await note.innerText(), /مشتریها/);
+  await note.getByText("بعدا").click();
+  for (const name of ["contracts", "portfolio", "customers"]) {
+    await go(name);
+    assert.equal(await note.count(), 0, `on ${name}`);
+  }
+});
