@@ -31,7 +31,7 @@ interface Screen {
 }
 
 const ACCOUNTS = ["customers", "jobs", "savedInvoices", "payments", "ledger"];
-const ATTENDANCE = "workerAttendance_wk_1700000000000";
+const ATTENDANCE = Object.keys(fullCrew()).filter((key) => key.startsWith("workerAttendance_"));
 
 const SCREENS: Record<string, Screen> = {
   app: { drawn: "#balances *", reads: ACCOUNTS },
@@ -45,10 +45,10 @@ const SCREENS: Record<string, Screen> = {
   },
   category_manager: { drawn: "[data-fm-card]", reads: ["categories"] },
   invoices_list: { drawn: "#invoiceList [data-key]", reads: ["savedInvoices", "customers", "ledger"] },
-  workers: { drawn: "#workerList [data-key]", reads: ["workers", ATTENDANCE] },
+  workers: { drawn: "#workerList [data-key]", reads: ["workers", ...ATTENDANCE] },
   worker_view: {
     drawn: "#attendanceDays [data-key]",
-    reads: ["workers", "jobs", ATTENDANCE],
+    reads: ["workers", "jobs", ATTENDANCE[0]!],
     query: "id=wk_1700000000000",
   },
   monthly_report: { drawn: "#reportPanel .card", reads: ACCOUNTS },
