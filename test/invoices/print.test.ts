@@ -3,6 +3,7 @@ import { test } from "node:test";
 import type { Invoice } from "../../public/common/records.ts";
 import { InvoiceTemplates } from "../../public/invoices/print/invoice-template.ts";
 import { packRows } from "../../public/invoices/print/paginate.ts";
+import { shareText } from "../../public/invoices/print/share-text.ts";
 import { seed } from "../store.ts";
 
 const customers = [{ id: "reza", name: "رضا", phone: "", phones: ["0912-1"], address: "تهران" }];
@@ -97,6 +98,7 @@ test("a classic record is printed with the date, currency and buyer written on i
   const text = print(classic, { template: "unknown", payInfo: "کارت: 6037-9975" });
   assert.match(text, /تاریخ: 1403\/12\/30/);
   assert.match(text, /021 کارگاه/);
+  assert.match(shareText(classic), /^مبلغ: [۰-۹٬]+ دلار\nتاریخ: 1403\/12\/30$/m);
   assert.match(text, /تخفیف اقلام ۳۰۲ دلار تخفیف فاکتور ۱۳ دلار/);
   assert.match(text, /اطلاعات پرداخت کارت: 6037-9975 امضای خریدار مهر و امضای فروشنده سپاس/);
 

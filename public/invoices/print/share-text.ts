@@ -1,5 +1,5 @@
 import { copyText } from "../../common/clipboard.ts";
-import { readNumber, toman } from "../../common/money.ts";
+import { faDigits, readNumber } from "../../common/money.ts";
 import type { Invoice } from "../../common/records.ts";
 import { UNTITLED } from "../../core/invoices/invoice.ts";
 
@@ -9,12 +9,14 @@ export function exportTitle({ number, title }: Invoice): string {
   return title && title !== UNTITLED ? title : "فاکتور";
 }
 
-function shareText(invoice: Invoice): string {
-  const { customerName, total, date } = invoice;
+/** It names the unit and the day that stand on the paper. */
+export function shareText(invoice: Invoice): string {
+  const { customerName, total, currency } = invoice;
+  const date = invoice.jalaliDate || invoice.date;
   const lines = [
     exportTitle(invoice),
     customerName && `طرف حساب: ${customerName}`,
-    total != null && `مبلغ: ${toman(readNumber(total))}`,
+    total != null && `مبلغ: ${faDigits(readNumber(total))} ${currency || "تومان"}`,
     date && `تاریخ: ${date}`,
   ];
   return `${lines.filter(Boolean).join("\n")}\n\n— پلمارو`;
