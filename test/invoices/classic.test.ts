@@ -106,7 +106,7 @@ test("an edit and a new invoice keep a draft each, and what is not touched stays
 });
 
 test("an invoice begun in one builder goes on in the other, and no line is lost", async () => {
-  const { page } = await classic({
+  const { page, stored } = await classic({
     store: { invoice: [{ name: "کابل", price: 85_000, count: 2 }] },
     answers: ["20000"],
   });
@@ -133,6 +133,14 @@ test("an invoice begun in one builder goes on in the other, and no line is lost"
   assert.deepEqual(names, ["کابل", "پریز", "کلید"]);
   assert.equal(await page.textContent("#partySummary"), "رضا احمدی");
   assert.match((await page.textContent("#totalsBox"))!, /قابل پرداخت\s*150,001 تومان/);
+
+  await page.evaluate(() => {
+    const save = document.querySelector<HTMLElement>("#saveBtn")!;
+    save.click();
+    save.click();
+  });
+  await page.waitForURL(/invoices_list/);
+  assert.equal((await stored("savedInvoices")).length, 2, "a second tap saves no second invoice");
 });
 
 test("party, catalogue items and units are picked; a preview leads back to the sheet", async () => {

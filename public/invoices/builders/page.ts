@@ -55,7 +55,7 @@ export const hasLines = (): boolean => {
 /** Leaves a saved or cancelled invoice. A late tap or redraw must not save it again or bring its draft back. */
 export function leaveForList(): void {
   onRender(() => {});
-  document.body.inert = true;
+  window.addEventListener("click", (event) => event.stopImmediatePropagation(), true);
   openPage("invoices_list");
 }
 
