@@ -40,6 +40,8 @@ export interface StoredMessage {
 export interface History {
   readonly messages: readonly StoredMessage[];
   add(message: StoredMessage): void;
+  /** Whether a message of this sender and id is among them. */
+  holds(message: StoredMessage): boolean;
   /** Puts other values into a stored message. */
   change(message: StoredMessage, values: Partial<StoredMessage>): void;
 }
@@ -57,6 +59,8 @@ const SPARE_BYTES = 65_536;
 export function openHistory(file: string, limit: number): History {
   const { messages, others } = load(file);
   messages.splice(0, messages.length - limit);
+  const keyOf = ({ from, id }: StoredMessage) => JSON.stringify([from, id]);
+  const held = new Set(messages.map(keyOf));
   /** How many bytes each message's line takes. */
   let sizes: number[] = [];
   /** Where the first message that counts begins. */
@@ -110,8 +114,10 @@ export function openHistory(file: string, limit: number): History {
     add(message) {
       if (!writeAtEnd(message)) writeWhole([...messages, message].slice(-limit));
       messages.push(message);
-      if (messages.length > limit) messages.shift();
+      held.add(keyOf(message));
+      if (messages.length > limit) held.delete(keyOf(messages.shift()!));
     },
+    holds: (message) => held.has(keyOf(message)),
     change(message, values) {
       const changed = { ...message, ...values };
       writeWhole(messages.map((other) => (other === message ? changed : other)));

@@ -111,8 +111,7 @@ export async function startRelay(choice: RelayChoice): Promise<Relay> {
       return refuse(sender.socket, "file payload too large");
     }
     // sent anew when its ack was lost
-    const isKnown = history.messages.some(({ id, from }) => id === message.id && from === sender.id);
-    if (isKnown) return send(sender.socket, { type: "ack", id: message.id });
+    if (history.holds(message)) return send(sender.socket, { type: "ack", id: message.id });
     history.add(message);
     send(sender.socket, { type: "ack", id: message.id });
     send(people.get(message.to)?.socket, message);
