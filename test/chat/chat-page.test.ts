@@ -212,3 +212,18 @@ test("a blocked person's link opens nothing; the test contact greets and answers
   await page.getByLabel("بازگشت").click();
   await page.locator("#chatList", { hasText: "همکار آزمایشی" }).waitFor();
 });
+
+test("without a relay, a text waits for the social server and is shown as waiting", async () => {
+  const { page, errors } = await chat("yasin", { query: "peer=mina", store: { chatWsUrl: "" } });
+  const waits = page.getByTitle("هنوز ارسال نشده");
+  await page.route(/dm\/send/, (route) => route.abort());
+  await send(page, "رسیدی؟");
+  await waits.waitFor();
+  await page.unroute(/dm\/send/);
+  let sent = 0;
+  page.on("request", (request) => void (request.url().includes("dm/send") && sent++));
+  await page.evaluate(() => [1, 2].map(() => dispatchEvent(new Event("online"))));
+  await waits.waitFor({ state: "detached" });
+  assert.equal(sent, 1);
+  errors.length = 0; // the browser reports the request that found no server
+});

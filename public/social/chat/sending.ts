@@ -29,15 +29,19 @@ export function sendInto(
 /** Positions and voice notes go over the relay alone. */
 const hasCopy = ({ type, duration }: ChatMessage): boolean => type !== "location" && !duration;
 
+let sending = false;
+
 /** Where there is no relay, sends what the social server could not be reached for. */
 export async function sendWaiting(): Promise<void> {
-  if (ChatWS.getUrl() || !sessionToken()) return;
+  if (sending || ChatWS.getUrl() || !sessionToken()) return;
+  sending = true;
   for (const { id, thread: threadId } of [...unsent()]) {
     const thread = ChatStore.listThreads().find((one) => one.id === threadId);
     const message = ChatStore.getMessageRaw(threadId, id);
     if (!thread || !message || isWithdrawn(message) || message.remoteId) forgetUnsent(id);
     else if (hasCopy(message)) await sendDirect(thread, message).catch(() => {});
   }
+  sending = false;
   room.draw();
 }
 
