@@ -320,6 +320,8 @@ export interface WorkerMoney {
   date: string;
   /** The record's row in the ledger. */
   ledgerId?: string | null;
+  /** Of a bonus: the payment whose surplus it was. */
+  ofPayment?: string;
 }
 
 export interface WorkerPayment extends WorkerMoney {

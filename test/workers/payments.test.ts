@@ -34,7 +34,7 @@ test("a payment, changed and removed, leaves nothing in the ledger", () => {
   ]);
   const [edited] = payments();
   assert.deepEqual([edited?.amount, edited?.receipt], [900, "data:image/jpeg;base64,AA"]);
-  for (const { id } of payments()) removeMoney("payments", "w", id);
+  for (const { id } of payments()) removeMoney("payments", ali, id);
   assert.deepEqual([booked(), payments()], [[], []]);
 });
 
@@ -50,6 +50,14 @@ test("what is paid beyond the debt may be a bonus", () => {
     booked().map(([type]) => type),
     ["wage", "worker_bonus"],
   );
+
+  // it was typed with a nought too many
+  const bonuses = () => loadMoney("bonuses", "w").map(({ amount }) => amount);
+  const [{ id } = { id: "" }] = payments();
+  editPayment(ali, id, { amount: 1_200_000, note: "", date: "2025-06-10" });
+  assert.deepEqual(bonuses(), [200_000]);
+  removeMoney("payments", ali, id);
+  assert.deepEqual([bonuses(), booked()], [[], []]);
 });
 
 test("a full store keeps neither a record nor its row", () => {

@@ -1,5 +1,6 @@
 import { newId, sameId, takenIn } from "../../common/ids.ts";
 import { todayUtc } from "../../common/jalali.ts";
+import { amountOf } from "../../common/money.ts";
 import type { Worker, WorkerMoney, WorkerPayment } from "../../common/records.ts";
 import { AppDB } from "../db.ts";
 import { Accounting } from "../ledger/accounting.ts";
@@ -45,9 +46,11 @@ export type PaymentEntry = Pick<WorkerPayment, "date" | "receipt"> & { amount: n
 export function payWorker(worker: Worker, entry: PaymentEntry, surplus = 0): boolean {
   const note = entry.note || defaultNote("payments", worker);
   return AppDB.atomically(() => {
-    if (!add("payments", worker, { ...entry, note })) return false;
+    const payment = add("payments", worker, { ...entry, note });
+    if (!payment || surplus <= 0) return !!payment;
     const reason = [entry.note, "مازاد پرداخت → تشویق"].filter(Boolean).join(" · ");
-    return surplus <= 0 || addBonusOrPenalty("bonuses", worker, surplus, reason);
+    const bonus = { amount: surplus, note: reason, date: todayUtc(), ofPayment: payment.id };
+    return !!add("bonuses", worker, bonus);
   });
 }
 
@@ -56,14 +59,14 @@ export const addBonusOrPenalty = (
   worker: Worker,
   amount: number,
   note: string,
-): boolean => add(kind, worker, { amount, note, date: todayUtc() });
+): boolean => !!add(kind, worker, { amount, note, date: todayUtc() });
 
-function add(kind: MoneyKind, worker: Worker, entry: Omit<WorkerPayment, "id">): boolean {
+function add(kind: MoneyKind, worker: Worker, entry: Omit<WorkerPayment, "id">): WorkerPayment | null {
   return AppDB.atomically(() => {
     const records = loadMoney(kind, worker.id);
     const record = { id: newId(KINDS[kind].prefix, takenIn(records), 999), ...entry };
     const ledgerId = book(kind, worker, record);
-    return !!ledgerId && save(kind, worker.id, [{ ...record, ledgerId }, ...records]);
+    return ledgerId && save(kind, worker.id, [{ ...record, ledgerId }, ...records]) ? record : null;
   });
 }
 
@@ -74,22 +77,44 @@ export const editPayment = (
   change: { amount: number; note: string; date: string },
 ): boolean =>
   AppDB.atomically(() => {
-    const records = loadMoney("payments", worker.id);
-    const old = records.find((one) => sameId(one.id, id));
-    if (!old || !unbook(old)) return false;
-    const record = { ...old, ...change };
-    const ledgerId = book("payments", worker, record);
-    const changed = records.map((one) => (one === old ? { ...record, ledgerId } : one));
-    return !!ledgerId && save("payments", worker.id, changed);
+    const old = loadMoney("payments", worker.id).find((one) => sameId(one.id, id));
+    return (
+      !!old &&
+      replace("payments", worker, old, { ...old, ...change }) &&
+      lowerSurplus(worker, id, amountOf(old.amount) - change.amount)
+    );
   });
 
-export const removeMoney = (kind: MoneyKind, workerId: string, id: string): boolean =>
+function replace(kind: MoneyKind, worker: Worker, old: WorkerPayment, record: WorkerPayment): boolean {
+  if (!unbook(old)) return false;
+  const ledgerId = book(kind, worker, record);
+  const changed = loadMoney(kind, worker.id).map((one) =>
+    one.id === old.id ? { ...record, ledgerId } : one,
+  );
+  return !!ledgerId && save(kind, worker.id, changed);
+}
+
+/** A payment that was too large by mistake leaves no bonus behind. */
+function lowerSurplus(worker: Worker, paymentId: string, less: number): boolean {
+  const bonus = loadMoney("bonuses", worker.id).find(({ ofPayment }) => sameId(ofPayment, paymentId));
+  if (!bonus || less <= 0) return true;
+  const amount = amountOf(bonus.amount) - less;
+  return amount > 0
+    ? replace("bonuses", worker, bonus, { ...bonus, amount })
+    : removeMoney("bonuses", worker, bonus.id);
+}
+
+export const removeMoney = (kind: MoneyKind, worker: Worker, id: string): boolean =>
   AppDB.atomically(() => {
-    const records = loadMoney(kind, workerId);
+    const records = loadMoney(kind, worker.id);
     const old = records.find((one) => sameId(one.id, id));
     if (!old) return true;
     const left = records.filter((one) => one !== old);
-    return unbook(old) && save(kind, workerId, left);
+    return (
+      unbook(old) &&
+      save(kind, worker.id, left) &&
+      (kind !== "payments" || lowerSurplus(worker, id, amountOf(old.amount)))
+    );
   });
 
 const defaultNote = (kind: MoneyKind, { name }: Worker): string => `${KINDS[kind].note} — ${name || "نیرو"}`;

@@ -40,7 +40,7 @@ export function extrasPanel(root: HTMLElement, kind: keyof typeof KINDS): () => 
     page.redraw();
   };
   const remove = ({ id }: WorkerMoney) => {
-    if (confirm(texts.remove) && removeMoney(kind, worker().id, id)) page.redraw();
+    if (confirm(texts.remove) && removeMoney(kind, worker(), id)) page.redraw();
   };
   const card = (record: WorkerMoney): TemplateResult => html`<article class="card row">
     <div class="who"><b class="amount ${texts.tone}">${texts.sign}${faDigits(amountOf(record.amount))} تومان</b>

@@ -59,7 +59,7 @@ export const dateAndNote = ({ date, note }: Pick<WorkerPayment, "date" | "note">
   dotted(jalaliText(date), note);
 
 function removePay({ id }: WorkerPayment): void {
-  if (confirm("این پرداخت حذف شود؟") && removeMoney("payments", worker().id, id)) page.redraw();
+  if (confirm("این پرداخت حذف شود؟") && removeMoney("payments", worker(), id)) page.redraw();
 }
 
 // the receipt
