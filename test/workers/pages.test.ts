@@ -126,5 +126,7 @@ test("who is paid more than is owed gets the rest as a bonus, if the user says s
   const edit = page.locator("#editWorkerPayment");
   await edit.getByLabel("مبلغ (تومان)").fill("1000000");
   await edit.getByText("ذخیره").click();
-  await page.locator(".balance.owed", { hasText: "۵۰۰٬۰۰۰" }).waitFor();
+  // it had been typed wrong: the bonus goes, and the day is paid
+  await page.locator(".worker-sum", { hasText: "کل پرداختی" }).getByText("۱٬۰۰۰٬۰۰۰").waitFor();
+  assert.match(await page.locator(".balance").innerText(), /تسویه کامل/);
 });
