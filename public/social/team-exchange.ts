@@ -1,18 +1,17 @@
 import { isObject, type Json } from "../common/json.ts";
 import { COLLECTIONS, type Collection } from "../common/team-collections.ts";
 import { AppDB } from "../core/db.ts";
-import { migrateIfNeeded } from "../core/ledger/migration.ts";
 import { settleAccounts } from "../core/ledger/settle.ts";
 import { accountId } from "../core/social/session.ts";
+import { afterPull, fromTeam, marksOf, touchedCustomers } from "../core/social/team-records.ts";
 import {
-  afterPull,
-  type Change,
-  changesSince,
-  fromTeam,
-  type Marks,
-  marksOf,
-  touchedCustomers,
-} from "../core/social/team-records.ts";
+  EXCHANGED,
+  type Exchanged,
+  exchangedWith,
+  rows,
+  sendChanges,
+  type TeamReceiver,
+} from "../core/social/team-send.ts";
 import { replaceStore, storedText } from "../core/whole-store.ts";
 import { SELF_WORKER_ID } from "../core/workers/self.ts";
 import { hasRecords } from "../core/workers/store.ts";
@@ -29,15 +28,8 @@ export interface PullAnswer {
 }
 
 /** The ways to the server; `since` is empty for all that the workshop has. */
-export interface TeamServer {
-  send(collection: Collection, change: Change): Promise<unknown>;
+export interface TeamServer extends TeamReceiver {
   pull(since: string): Promise<PullAnswer>;
-}
-
-/** What was last exchanged, and with which workshop. */
-export interface Exchanged {
-  teamId: string;
-  marks: Partial<Record<Collection, Marks>>;
 }
 
 /** The phone's records as they were before a workshop's took their place. */
@@ -53,14 +45,12 @@ declare module "../core/stored-keys.ts" {
     pelmaro_team_former: FormerState;
   }
   interface StoredValues {
-    pelmaro_team_exchanged: Exchanged;
     /** By the workshop's id. */
     pelmaro_team_sync_meta: Record<string, { lastPull: string; at: string }>;
   }
 }
 
 const TIMES = "pelmaro_team_sync_meta";
-const EXCHANGED = "pelmaro_team_exchanged";
 const FORMER = "pelmaro_team_former";
 /** What belongs together when a state is kept or brought back. */
 const STATE_KEYS = [...COLLECTIONS, "ledgerVersion"] as const;
@@ -68,62 +58,11 @@ const MOST_ROUNDS = 3;
 /** They say what a customer owes and has paid. */
 const DOCUMENTS = ["jobs", "savedInvoices", "payments", "ledger"] as const;
 
-const rows = (collection: Collection): Json[] => (AppDB.list(collection) as unknown[]).filter(isObject);
-
 /** The records as texts, to tell whether they changed while a request was on its way. */
 const presentState = (): (string | null)[] => STATE_KEYS.map(storedText);
 
 const sameState = (before: (string | null)[]): boolean =>
   presentState().every((text, i) => text === before[i]);
-
-function exchangedWith(teamId: string): Exchanged["marks"] | null {
-  const exchanged = AppDB.get(EXCHANGED);
-  return exchanged?.teamId === teamId && isObject(exchanged.marks) ? exchanged.marks : null;
-}
-
-/** False until the user has uploaded to a workshop or pulled it himself: until then nothing happens by the clock. */
-export const hasExchanged = (teamId: string): boolean => exchangedWith(teamId) !== null;
-
-/** Sends all records of the phone; answers how many. */
-export async function upload(teamId: string, server: TeamServer): Promise<number> {
-  migrateIfNeeded();
-  return sendChanges(teamId, server, Object.fromEntries(COLLECTIONS.map((collection) => [collection, {}])));
-}
-
-/**
- * Reads all collections, then sends what differs from the marks. What the server took is noted even when it refuses a
- * later record: the next exchange goes on from there.
- */
-async function sendChanges(teamId: string, server: TeamServer, marks: Exchanged["marks"]): Promise<number> {
-  const changes = COLLECTIONS.flatMap((collection) => {
-    const known = marks[collection];
-    if (!known) return [];
-    // a collection that is gone or unreadable says nothing of records that it lacks
-    const whole = storedText(collection) !== null && !AppDB.unreadable(collection);
-    return changesSince(known, rows(collection), accountId())
-      .filter(({ type }) => whole || type === "upsert")
-      .map((change) => ({ collection, change }));
-  });
-  const taken = new Map(
-    Object.entries(marks).map(([name, known]) => [name, new Map(Object.entries(known))] as const),
-  );
-  if (!changes.length && hasExchanged(teamId)) return 0;
-  // one that the phone breaks off is known to be unfinished: the next exchange sends the rest before it takes anything
-  AppDB.setIfFits(EXCHANGED, { teamId, marks });
-  let count = 0;
-  try {
-    for (const { collection, change } of changes) {
-      await server.send(collection, change);
-      count++;
-      if (change.type === "upsert") taken.get(collection)!.set(change.recordId, change.mark);
-      else taken.get(collection)!.delete(change.recordId);
-    }
-  } finally {
-    const noted = [...taken].map(([name, known]) => [name, Object.fromEntries(known)]);
-    AppDB.setIfFits(EXCHANGED, { teamId, marks: Object.fromEntries(noted) });
-  }
-  return count;
-}
 
 /** Brings phone and workshop to the same records. */
 export async function pull(teamId: string, server: TeamServer): Promise<PullAnswer> {

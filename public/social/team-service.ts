@@ -1,11 +1,12 @@
 import { idText } from "../common/ids.ts";
-import { isObject, type Json, parsedObject } from "../common/json.ts";
+import { isObject, type Json } from "../common/json.ts";
 import { publish } from "../common/publish.ts";
-import { COLLECTIONS, type Collection } from "../common/team-collections.ts";
-import { getText, setText } from "../common/texts.ts";
-import { PelmaroAuth, refusalOf } from "../core/social/auth-service.ts";
+import { COLLECTIONS } from "../common/team-collections.ts";
+import { setText } from "../common/texts.ts";
+import { PelmaroAuth } from "../core/social/auth-service.ts";
 import { accountId } from "../core/social/session.ts";
-import { type Change, toTeam } from "../core/social/team-records.ts";
+import { toTeam } from "../core/social/team-records.ts";
+import { ACTIVE, call, getActiveId, hasExchanged, sendRecord, upload } from "../core/social/team-send.ts";
 import * as exchange from "./team-exchange.ts";
 
 /** The shared workshop: who belongs to it, and the exchange of its records. */
@@ -18,20 +19,9 @@ export interface Team {
   inviteCode?: string;
 }
 
-const ACTIVE = "pelmaro_active_team";
 const POLL_MS = 20_000;
 
-async function call(path: string, body?: object): Promise<Json> {
-  const options = body ? { method: "POST", body: JSON.stringify(body) } : { cache: "no-store" as const };
-  const response = await PelmaroAuth.apiFetch(path, options);
-  const answer = parsedObject(await response.text());
-  if (!response.ok) throw new Error(refusalOf(answer, response.status));
-  return answer;
-}
-
 const teamIn = ({ team }: Json): Team => (isObject(team) ? team : {}) as unknown as Team;
-
-const getActiveId = (): string => getText(ACTIVE);
 
 function setActive(id: string): void {
   if (id) setText(ACTIVE, id);
@@ -50,18 +40,8 @@ function activeId(): string {
   return id;
 }
 
-async function send(
-  teamId: string,
-  collection: Collection,
-  { type, recordId, data }: Change,
-): Promise<string> {
-  const id = `op_${Date.now()}_${Math.random().toString(36).slice(2)}`;
-  await call(`team/${encodeURIComponent(teamId)}/sync/operations`, { id, type, collection, recordId, data });
-  return id;
-}
-
 const serverOf = (teamId: string): exchange.TeamServer => ({
-  send: (collection, change) => send(teamId, collection, change),
+  send: (collection, change) => sendRecord(teamId, collection, change),
   pull: (since) => {
     const query = since && `?since=${encodeURIComponent(since)}`;
     return call(`team/${encodeURIComponent(teamId)}/sync/pull${query}`);
@@ -122,20 +102,20 @@ export const PelmaroTeam = {
     const recordId = idText(data?.id);
     const kind = type === "delete" ? "delete" : "upsert";
     if (!recordId && kind !== "delete") return { ok: false, reason: "NO_ID" };
-    return { ok: true, id: await send(teamId, known, { type: kind, recordId, data, mark: "" }) };
+    return { ok: true, id: await sendRecord(teamId, known, { type: kind, recordId, data, mark: "" }) };
   },
 
   /** The first upload: every record of the phone. */
   async seedFromLocal(): Promise<{ ok: true; count: number }> {
     const teamId = activeId();
-    return { ok: true, count: await alone(() => exchange.upload(teamId, serverOf(teamId))) };
+    return { ok: true, count: await alone(() => upload(teamId, serverOf(teamId))) };
   },
 
   startPolling(interval = POLL_MS): void {
     PelmaroTeam.stopPolling();
     timer = setInterval(() => {
       const teamId = getActiveId();
-      if (running || !teamId || !PelmaroAuth.isLoggedIn() || !exchange.hasExchanged(teamId)) return;
+      if (running || !teamId || !PelmaroAuth.isLoggedIn() || !hasExchanged(teamId)) return;
       // the next one may find the server
       pull(teamId).catch(() => {});
     }, interval);

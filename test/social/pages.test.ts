@@ -80,6 +80,19 @@ test("a workshop's code brings its records to another phone, whose own can be br
   await worker.page.getByRole("button", { name: "کارگاه من" }).click();
   await worker.page.getByText("کارگاه فعال", { exact: true }).waitFor();
   assert.equal((await worker.stored("customers"))[0].name, "مشتری کارگاه");
+
+  // what he changed since then reaches the others when he signs out
+  await goTo(worker, "friends.html");
+  await worker.page.evaluate(() => {
+    const { AppDB } = globalThis as any;
+    AppDB.setSync("customers", [{ id: "c2", name: "مشتری تازه", phone: "" }, ...AppDB.list("customers")]);
+  });
+  await worker.page.getByLabel("منو").click();
+  await worker.page.getByText("خروج از حساب کاربری").click();
+  await worker.page.waitForURL(/login/);
+  await boss.page.getByRole("button", { name: "بروزرسانی الان" }).click();
+  await boss.page.getByText("داده از سرور گرفته شد").waitFor();
+  assert.equal((await boss.stored("customers")).length, 2);
 });
 
 test("what the server refuses is said, and what was typed stays", async () => {

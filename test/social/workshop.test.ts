@@ -5,15 +5,9 @@ import { join } from "node:path";
 import { after, beforeEach, mock, test } from "node:test";
 import { openTeams, type Teams } from "../../host/accounts/teams.ts";
 import { Accounting } from "../../public/core/ledger/accounting.ts";
+import { hasExchanged, upload } from "../../public/core/social/team-send.ts";
 import { type MediaRecord, PelmaroMedia } from "../../public/media/media-store.ts";
-import {
-  bringBack,
-  formerStates,
-  hasExchanged,
-  pull,
-  type TeamServer,
-  upload,
-} from "../../public/social/team-exchange.ts";
+import { bringBack, formerStates, pull, type TeamServer } from "../../public/social/team-exchange.ts";
 import { phone, seed, stored } from "../store.ts";
 
 /** Two phones and the server between them. */
