@@ -297,6 +297,8 @@ export interface AttendanceRecord extends Presence {
   amount?: number;
   /** The day is paid by the worker's fixed amount for its job. */
   fixedForJob?: boolean;
+  /** What the day itself was worth before the fixed amount: it is worth that again without. */
+  ownAmount?: number;
   /** Overtime money of the day, entered by hand. */
   otAmount?: number;
   jobMode?: "none" | "single" | "today" | "one";

@@ -133,10 +133,13 @@ test("a fixed amount reaches every day of the worker on the job, and only those"
   const day = (id: string, jobId: string) => ({ id, date: "2025-06-10", jobId, amount: 5 });
   seed({ workers: [worker("a")], jobs: [job()], workerAttendance_a: [day("1", "j1"), day("2", "j2")] });
   changeJob("j1", (changed) => setFixedPay(changed, "a", 900));
-  assert.deepEqual(attendance("a"), [{ ...day("1", "j1"), amount: 900, fixedForJob: true }, day("2", "j2")]);
+  assert.deepEqual(attendance("a"), [
+    { ...day("1", "j1"), amount: 900, fixedForJob: true, ownAmount: 5 },
+    day("2", "j2"),
+  ]);
   changeJob("j1", (changed) => setFixedPay(changed, "a", 0));
   assert.deepEqual(findJob("j1")?.workerFixedPay, {});
-  assert.deepEqual(attendance("a")[0], { id: "1", date: "2025-06-10", jobId: "j1", fixedForJob: false });
+  assert.deepEqual(attendance("a")[0], { ...day("1", "j1"), fixedForJob: false }, "worth what it was before");
 });
 
 test("a full store keeps neither the day nor any attendance of it", () => {

@@ -84,7 +84,7 @@ test("a fixed amount holds for all of the worker's days on the job, and can be t
   removeJobFixed("a", "j1");
   assert.deepEqual(amounts(), [
     [false, undefined],
-    [false, undefined],
+    [false, 500],
   ]);
   assert.deepEqual(onJob(), {});
 });

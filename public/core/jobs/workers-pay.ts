@@ -87,6 +87,8 @@ export const daysWithFixedPay = (
 ): AttendanceRecord[] =>
   records.map((record) => {
     if (record.jobId !== jobId) return record;
-    const { amount: _, ...rest } = record;
-    return amount > 0 ? { ...rest, amount, fixedForJob: true } : { ...rest, fixedForJob: false };
+    const { amount: held, ownAmount: kept, ...rest } = record;
+    const own = record.fixedForJob ? kept : held;
+    if (amount > 0) return { ...rest, amount, fixedForJob: true, ...(own && { ownAmount: own }) };
+    return { ...rest, fixedForJob: false, ...(own && { amount: own }) };
   });

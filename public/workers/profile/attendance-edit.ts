@@ -53,7 +53,7 @@ export function openEditAtt(day: AttendanceRecord): void {
     otAmount: amountOf(day.otAmount),
     fixed,
     fixedAmount: fixed ? amount : 0,
-    amount: fixed ? 0 : amount,
+    amount: fixed ? amountOf(day.ownAmount) : amount,
   };
   sheet.open();
 }
