@@ -125,9 +125,12 @@ export function daysBetween(from: string, to: string): number {
   return Math.round((Date.parse(to.slice(0, 10)) - Date.parse(from.slice(0, 10))) / 86_400_000);
 }
 
-/** Jalali parts of a year-month-day text; an empty one means today. */
+/** Jalali parts of a year-month-day text; one that is none means today. */
 export function isoToJalaliParts(iso?: string | null): JalaliDay {
-  const [gy = 0, gm = 0, gd = 0] = (iso || todayLocal()).slice(0, 10).split("-").map(Number);
+  const [gy = 0, gm = 0, gd = 0] = (iso && /^\d+-\d+-\d+/.test(iso) ? iso : todayLocal())
+    .slice(0, 10)
+    .split("-")
+    .map(Number);
   return gregorianToJalali(gy, gm, gd);
 }
 
