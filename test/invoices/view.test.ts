@@ -60,8 +60,11 @@ test("a long invoice lies on sheets: each row once, the sums on the last, printe
     assert.equal(name, "فاکتور #7");
     const paper = await context.newPage();
     await paper.setContent(html);
-    const printed = await paper.pdf({ preferCSSPageSize: true });
-    assert.equal(printed.toString("latin1").match(/\/Type\s*\/Page\b/g)?.length, count);
+    // the page prints itself where the phone cannot
+    for (const printing of [paper, page]) {
+      const printed = await printing.pdf({ preferCSSPageSize: true });
+      assert.equal(printed.toString("latin1").match(/\/Type\s*\/Page\b/g)?.length, count);
+    }
   }
 });
 

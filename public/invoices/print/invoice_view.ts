@@ -15,6 +15,7 @@ import { linkedJobLabel, openJobLink, unlinkJob } from "./job-link.ts";
 import { fitToScreen, lengthOf, printedPages, showPages } from "./paper-pages.ts";
 import { paperNamed } from "./papers.ts";
 import { payOrCorrect } from "./pay.ts";
+import { pageStyle } from "./print-style.ts";
 import { exportTitle, shareInvoiceText } from "./share-text.ts";
 
 const PREVIEW = "previewInvoice";
@@ -161,13 +162,19 @@ function deleteInv(): void {
 
 startScreen(() => {
   NativeIO.ensureFirstLaunchPermissions();
-  const style = document.createElement("style");
-  style.id = "invTplCss";
-  style.textContent = InvoiceTemplates.css();
-  document.head.append(style);
+  for (const [id, text] of Object.entries({ invTplCss: InvoiceTemplates.css(), pageSize: "" })) {
+    const style = document.createElement("style");
+    style.id = id;
+    style.textContent = text;
+    document.head.append(style);
+  }
   document.querySelector("#topBar h1")!.id = "pageHead";
   byId("exportButton").onclick = openExportSheet;
   byId("moreButton").onclick = openMoreSheet;
+  // where the phone cannot print, the page prints itself
+  window.addEventListener("beforeprint", () => {
+    byId("pageSize").textContent = pageStyle(paperNamed(InvoiceTemplates.paperOf()), lengthOf(doc()));
+  });
   window.addEventListener("resize", () => fitToScreen(doc()));
   publish("render", load);
   load();
