@@ -4,3 +4,4 @@ export { PelmaroOnline } from "../core/online/online.ts";
 export { AppBackup } from "../media/backup.ts";
 export { bugSheets } from "./bug-sheets.ts";
 export { sendBeforeLogout } from "./last-backup.ts";
+export { tellOfLostRecords } from "./lost-records.ts";

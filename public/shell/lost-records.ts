@@ -2,6 +2,7 @@ import { html, render } from "lit-html";
 import { getText, setText } from "../common/texts.ts";
 import { AppDB } from "../core/db.ts";
 import { openPage } from "./links.ts";
+import { DAMAGE_TOLD } from "./on-demand.ts";
 
 /** Says which records could not be read, once, and leads to the backup that brings them back. */
 
@@ -31,22 +32,13 @@ const NAMES: readonly (readonly [key: string, name: string])[] = [
 ];
 const nameOf = (key: string): string | undefined => NAMES.find(([start]) => key.startsWith(start))?.[1];
 
-/** The keys of which the user has heard. */
-const TOLD = "pelmaro_damage_told";
-/** By then the safe copy has put back what it has. */
-const AFTER_MS = 800;
-
-export function startLostRecords(): void {
-  setTimeout(tell, AFTER_MS);
-}
-
-function tell(): void {
+export function tellOfLostRecords(): void {
   if (document.getElementById("lostRecords")) return;
-  const before = getText(TOLD);
+  const before = getText(DAMAGE_TOLD);
   const told = before.split(",").filter(isLost);
   const lost = AppDB.lostKeys().filter(nameOf);
   if (lost.every((key) => told.includes(key))) {
-    if (before !== told.join()) setText(TOLD, told.join());
+    if (before !== told.join()) setText(DAMAGE_TOLD, told.join());
     return;
   }
   const names = [...new Set(lost.map(nameOf))].join("، ");
@@ -54,7 +46,7 @@ function tell(): void {
   note.id = "lostRecords";
   note.role = "alert";
   const close = () => {
-    setText(TOLD, [...new Set([...told, ...lost])].join());
+    setText(DAMAGE_TOLD, [...new Set([...told, ...lost])].join());
     note.remove();
   };
   const restore = () => {

@@ -1,4 +1,6 @@
 import { publish } from "../common/publish.ts";
+import { getText } from "../common/texts.ts";
+import { AppDB } from "../core/db.ts";
 import type { AppBackup } from "../media/backup.ts";
 
 export const loadLater = () => import("./later.ts");
@@ -14,4 +16,17 @@ export function publishBackup(): void {
       (await loadLater()).AppBackup.importFile(...file),
     buildPayload: async () => (await loadLater()).AppBackup.buildPayload(),
   });
+}
+
+/** The unreadable keys of which the user has heard. */
+export const DAMAGE_TOLD = "pelmaro_damage_told";
+/** By then the safe copy has put back what it has. */
+const MENDED_AFTER_MS = 800;
+
+export function startLostRecords(): void {
+  setTimeout(async () => {
+    if (!AppDB.lostKeys().length && !getText(DAMAGE_TOLD)) return;
+    const { tellOfLostRecords } = await loadLater();
+    tellOfLostRecords();
+  }, MENDED_AFTER_MS);
 }

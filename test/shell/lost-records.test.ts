@@ -12,12 +12,12 @@ test("records that cannot be read are named once, on the way to the backup", asy
   };
   await page.getByText("این فهرست روی گوشی خوانده نشد.").waitFor();
   const note = page.locator("#lostRecords");
-  assert.match(await note.innerText(), /نمونه کارها/);
+  await note.getByText("نمونه کارها").waitFor();
   await note.getByText("بازیابی پشتیبان").click();
   await page.locator("#backupImport").waitFor();
 
   await go("customers");
-  assert.match(await note.innerText(), /مشتریها/);
+  await note.getByText("مشتریها").waitFor();
   await note.getByText("بعدا").click();
   for (const name of ["contracts", "portfolio", "customers"]) {
     await go(name);
