@@ -100,9 +100,11 @@ function add() {
   const address = typed.address.trim() || typed.page;
   if (!label) return alert("عنوان میانبر را بنویسید");
   if (!address) return alert("صفحه مقصد را انتخاب یا وارد کنید");
-  if (!addTool(state, label, address)) {
+  const added = addTool(state, label, address);
+  if (added === false) {
     return alert("این آدرس صفحهای از برنامه نیست. نام یک صفحه یا آدرسی با https:// بنویسید.");
   }
+  if (!added) return;
   typed.label = typed.address = "";
   message = "میانبر اضافه شد — برای اعمال روی میزکار «ذخیره پنل» را بزنید.";
 }
@@ -118,7 +120,8 @@ function reset(): void {
   const agreed = confirm(
     "ابزارهای پنل به حالت پیشفرض برگردد؟\nمیانبرهای سفارشی حذف نمیشوند مگر حذف دستی کنید.",
   );
-  if (!agreed) return;
-  state = resetToolbox();
+  const fresh = agreed && resetToolbox();
+  if (!fresh) return;
+  state = fresh;
   message = "پیشفرض اعمال شد.";
 }

@@ -36,15 +36,18 @@ export function moveTool({ order }: ToolboxState, id: string, step: -1 | 1): voi
   order[at] = other;
 }
 
-/** Adds a shortcut of the user's own at the head; false when its address leads nowhere. */
-export function addTool(state: ToolboxState, label: string, address: string): boolean {
+/**
+ * Adds a shortcut of the user's own at the head; false when its address leads nowhere, null when the store refused,
+ * which the user has been told.
+ */
+export function addTool(state: ToolboxState, label: string, address: string): boolean | null {
   const href = toolTarget(address);
   if (href === "#") return false;
   const tool = { id: newId("custom"), href, label, icon: "wrench", face: "tf-work" };
+  if (!AppDB.setSync("dashToolboxCustom", [...state.custom, tool])) return null;
   state.custom.push(tool);
   state.order.unshift(tool.id);
   state.enabled.add(tool.id);
-  AppDB.setSync("dashToolboxCustom", state.custom);
   return true;
 }
 
@@ -65,9 +68,9 @@ export function saveToolbox({ order, enabled, custom }: ToolboxState): number | 
   );
 }
 
-/** The tools of the start, switched on; all others stay in the list, switched off. */
-export function resetToolbox(): ToolboxState {
-  AppDB.setSync("dashToolboxIds", [...DashToolboxDefaultIds]);
+/** The tools of the start, switched on; all others stay in the list, switched off. Null as for `addTool`. */
+export function resetToolbox(): ToolboxState | null {
+  if (!AppDB.setSync("dashToolboxIds", [...DashToolboxDefaultIds])) return null;
   const { order, custom } = loadToolbox();
   return { order, enabled: new Set(DashToolboxDefaultIds), custom };
 }

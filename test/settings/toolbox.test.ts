@@ -46,13 +46,16 @@ test("a shortcut leads to a page or a web address, and to nothing else", () => {
   assert.equal(stored<unknown[]>("dashToolboxCustom").length, 4);
   // unsaved it stands at the end on the next visit, and switched on
   assert.deepEqual(shown(loadToolbox()).slice(-4), ["من", "من", "من", "من"]);
-  assert.deepEqual(shown(resetToolbox()).slice(-4), ["من-", "من-", "من-", "من-"]);
+  assert.deepEqual(shown(resetToolbox()!).slice(-4), ["من-", "من-", "من-", "من-"]);
 });
 
 test("a full store keeps the panel as it was", () => {
   const state = loadToolbox();
   phone.limit = 20;
   assert.equal(saveToolbox(state), null);
+  assert.equal(resetToolbox(), null);
+  assert.equal(addTool(state, "من", "trash"), null);
+  assert.equal(state.order.length, 17);
   assert.equal(phone.getItem("dashToolboxIds"), null);
 });
 
