@@ -17,6 +17,7 @@ import { VISITED } from "../test/visited.ts";
 import { benchLedger } from "./bench-ledger.ts";
 import { benchOnline } from "./bench-online.ts";
 import { benchRelay } from "./bench-relay.ts";
+import { benchSaving } from "./bench-saving.ts";
 import { build } from "./build.ts";
 import { ensureChromium, ensureEmojiFont } from "./chromium.mjs";
 
@@ -90,6 +91,7 @@ try {
   const slow = await context.newCDPSession(page);
   await slow.send("Emulation.setCPUThrottlingRate", { rate: SLOWER });
   await measureScreens(page);
+  if (!wanted.length) await benchSaving(context, host.address, SLOWER);
 } finally {
   await browser.close();
   await host.close();
@@ -143,7 +145,10 @@ async function measure(
     await page.evaluate((texts) => {
       for (const [key, text] of Object.entries(texts)) localStorage.setItem(key, text);
     }, handOff);
-    await page.goto(`${host.address}/${address}#${encodeURIComponent(selector)}`);
+    // as from another screen: only the first page of a run looks into the safe copy before it starts
+    await page.goto(`${host.address}/${address}#${encodeURIComponent(selector)}`, {
+      referer: `${host.address}/customers.html`,
+    });
     const ms = await Promise.race([
       page.evaluate<number>("benchDrawn"),
       setTimeout(PATIENCE_MS, null, { ref: false }),
