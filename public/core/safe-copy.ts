@@ -41,6 +41,9 @@ let whole = 0;
 let flushing: ReturnType<typeof setTimeout> | undefined;
 /** Keys whose newest text is not in the copy yet. */
 const waiting = new Set<string>();
+/** The page has started without an answer of the copy. */
+let wentOn = false;
+let closedSteps = 0;
 /** Keys of the running step. */
 const touched = new Set<string>();
 
@@ -76,6 +79,7 @@ export function closeStep(): void {
   if (!touched.size) return;
   for (const key of touched) waiting.add(key);
   touched.clear();
+  closedSteps++;
   const saved = readMark(SAVED);
   writeMark(SAVED, saved.step + 1, new Set([...saved.keys, ...waiting]));
   clearTimeout(flushing);
@@ -163,8 +167,17 @@ export function startSafeCopy(): Promise<void> | null {
     void opened.then(catchUp);
     return null;
   }
-  const patience = new Promise<void>((resolve) => setTimeout(resolve, PATIENCE_MS));
-  return Promise.race([opened.then(compare), patience]).catch((error) => console.warn("[safe copy]", error));
+  const patience = new Promise<void>((resolve) => setTimeout(resolve, PATIENCE_MS)).then(() => {
+    wentOn = true;
+  });
+  const compared = opened.then(async (found) => {
+    const before = readMark(SAVED).step;
+    // what was changed since then holds
+    if (wentOn && closedSteps) return catchUp(found);
+    await compare(found);
+    if (wentOn && readMark(SAVED).step !== before) location.reload();
+  });
+  return Promise.race([compared, patience]).catch((error) => console.warn("[safe copy]", error));
 }
 
 /** False for a page that another of the same run has opened. */
@@ -221,8 +234,8 @@ async function compare(found: IDBDatabase | null): Promise<void> {
     writeMark(SAVED, newest.step, []);
   } else if (newest && running.step > saved.step) {
     // a key whose last change is not in the copy yet stays as it is
-    const isBroken = (key: string) =>
-      [ALL, key].some((name) => running.keys.includes(name)) && !saved.keys.includes(key);
+    const isNamed = ({ keys }: Mark, key: string) => keys.includes(ALL) || keys.includes(key);
+    const isBroken = (key: string) => isNamed(running, key) && !isNamed(saved, key);
     await putBack(found, (_, key) => isBroken(key), isBroken);
   }
   if (running.step) writeMark(STEP, 0, []);
