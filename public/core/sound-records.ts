@@ -236,23 +236,33 @@ function soundRows(rows: unknown[], shape: Shape): unknown[] {
   return kept;
 }
 
-function soundRow(row: Row, { ids = [], amounts = [], sums = [], texts = [], lists }: Shape): void {
-  for (const field of ids) if (typeof row[field] === "number") row[field] = String(row[field]);
-  for (const field of sums) if (!Number.isSafeInteger(row[field])) row[field] = wholeAmount(row[field]);
-  for (const field of amounts) {
-    const value = row[field];
-    if (value === undefined || value === null || Number.isSafeInteger(value)) continue;
-    row[field] = wholeAmount(value);
+const NONE: readonly string[] = [];
+
+/** Runs over every record of a page's first reading: it makes nothing on the way, and writes only what changes. */
+function soundRow(row: Row, shape: Shape): void {
+  const { ids = NONE, amounts = NONE, sums = NONE, texts = NONE, lists } = shape;
+  for (let i = 0; i < ids.length; i++) {
+    const value = row[ids[i]!];
+    if (typeof value === "number") row[ids[i]!] = String(value);
   }
-  for (const field of texts) {
-    const value = row[field];
-    if (typeof value === "string" || value === undefined || value === null) continue;
-    row[field] = typeof value === "object" ? JSON.stringify(value) : String(value);
+  for (let i = 0; i < sums.length; i++) {
+    const value = row[sums[i]!];
+    if (!Number.isSafeInteger(value)) row[sums[i]!] = wholeAmount(value);
+  }
+  for (let i = 0; i < amounts.length; i++) {
+    const value = row[amounts[i]!];
+    if (value != null && !Number.isSafeInteger(value)) row[amounts[i]!] = wholeAmount(value);
+  }
+  for (let i = 0; i < texts.length; i++) {
+    const value = row[texts[i]!];
+    if (typeof value === "string" || value == null) continue;
+    row[texts[i]!] = typeof value === "object" ? JSON.stringify(value) : String(value);
   }
   for (const field in lists) {
     const value = row[field];
     if (value === undefined) continue;
-    row[field] =
+    const list =
       value === null ? undefined : soundRows(Array.isArray(value) ? value : [value], lists[field]!);
+    if (list !== value) row[field] = list;
   }
 }
