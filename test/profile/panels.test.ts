@@ -2,7 +2,7 @@ import assert from "node:assert/strict";
 import { test } from "node:test";
 import type { Page } from "playwright-core";
 import type { Invoice, Job } from "../../public/common/records.ts";
-import { open, useBrowser } from "../browser.ts";
+import { open, until, useBrowser } from "../browser.ts";
 
 useBrowser();
 
@@ -95,6 +95,8 @@ test("an invoice's menu links it to a job, settles it and deletes it", async () 
   await press(page, "اتصال به کار");
   const detail = page.locator("#invDetailOverlay");
   await page.waitForFunction(() => document.querySelector("#invDetailOverlay"));
+  // the menu asks at once, and is answered with a number that no job has
+  await until(() => dialogs.includes("شماره نامعتبر"));
   const link = detail.getByRole("button", { name: "اتصال به کار" });
   await link.click();
   const owed = await page.innerText("#summaryRow");
