@@ -24,6 +24,7 @@ const storeOf = (page: Page) =>
   );
 
 async function restoreFile(page: Page, file: Parameters<Page["setInputFiles"]>[1]): Promise<void> {
+  await page.waitForFunction(() => "AppBackup" in window && !document.body.ariaBusy);
   await page.evaluate(() => window.AppBackup.importPick());
   const choosing = page.waitForEvent("filechooser");
   await page.getByRole("button", { name: "انتخاب فایل پشتیبان" }).click();
