@@ -37,6 +37,19 @@ test("delayed writes end in one write of the last value, and survive a dropped c
   assert.equal(phone.getItem("gone"), null);
 });
 
+test("a removed key is gone for the page as well, and no delayed write brings it back", async () => {
+  seed({ myProfile: { name: "a" } });
+  const told: string[] = [];
+  assert.ok(AppDB.get("myProfile"));
+  AppDB.set("myProfile", { name: "b" });
+  AppDB.onChange((key) => told.push(key));
+  AppDB.remove("myProfile");
+  assert.equal(AppDB.get("myProfile"), null);
+  await new Promise((resolve) => setTimeout(resolve, 60));
+  assert.equal(phone.getItem("myProfile"), null);
+  assert.deepEqual(told, ["myProfile"]);
+});
+
 test("a text that cannot be read is kept aside before the first write over it", () => {
   seed({ customers: "[{broken" });
   assert.deepEqual(anyStore.list("customers"), []);

@@ -227,7 +227,11 @@ function write(
   more: Partial<Write> = {},
 ): boolean {
   const entry: Write = { value, quiet, mayMakeRoom, ...more };
-  if (!step) return commit(new Map([[key, entry]]));
+  if (!step) {
+    const done = commit(new Map([[key, entry]]));
+    if (done) announce(key);
+    return done;
+  }
   const earlier = step.get(key);
   if (earlier) {
     entry.quiet &&= earlier.quiet;
@@ -236,7 +240,8 @@ function write(
     entry.edits = joined(earlier.edits, entry.edits);
   }
   step.set(key, entry);
-  changed(key, value);
+  keep(key, value);
+  announce(key);
   return true;
 }
 
@@ -245,9 +250,13 @@ function joined(earlier?: Edits, later?: Edits): Edits | undefined {
   return new Map([...earlier, ...[...later].filter(([record]) => !earlier.has(record))]);
 }
 
-function changed(key: string, value: unknown, rawLen = 0): void {
+function keep(key: string, value: unknown, rawLen = 0): void {
   if (value === undefined) cache.delete(key);
   else cache.set(key, { value, rawLen });
+}
+
+/** Once for each write: those of a step are known before it ends. */
+function announce(key: string): void {
   forgetIndexes(key);
   cancelPending(key);
   notify(key);
@@ -262,7 +271,7 @@ function commit(writes: ReadonlyMap<string, Write>, words?: string): boolean {
     const text = editedText(raw, entry) ?? textOf(key, entry.value);
     if (text === undefined) return refuse(writes, before, words);
     if (raw !== text || damaged.has(key)) texts.push({ key, text, raw, entry });
-    else if (!step) changed(key, entry.value, text?.length);
+    else keep(key, entry.value, text?.length);
   }
   // what shrinks makes the room for what grows
   const growth = ({ text, raw }: { text: string | null; raw: string | null }) =>
@@ -271,8 +280,10 @@ function commit(writes: ReadonlyMap<string, Write>, words?: string): boolean {
   for (const { key, text, raw, entry } of texts.sort((a, b) => growth(a) - growth(b))) {
     before.set(key, raw);
     touchKey(key);
-    if (text === null) localStorage.removeItem(key);
-    else if (!keepDamagedText(key, entry.value, before) || !put(key, text, entry, mayMakeRoom)) {
+    if (text === null) {
+      localStorage.removeItem(key);
+      keep(key, undefined);
+    } else if (!keepDamagedText(key, entry.value, before) || !put(key, text, entry, mayMakeRoom)) {
       console.warn("[AppDB] quota/set failed", key);
       return refuse(writes, before, words);
     }
@@ -312,20 +323,23 @@ function textOf(key: string, value: unknown): string | null | undefined {
 /** Writes one text, if need be at the cost of pictures. */
 function put(key: string, text: string, { value, smaller }: Write, mayMakeRoom: boolean): boolean {
   if (smaller !== undefined) {
-    if (!store(key, text))
+    if (!store(key, text)) {
+      announce(key);
       return put(key, JSON.stringify(smaller), { value: smaller, quiet: true, mayMakeRoom }, mayMakeRoom);
-    changed(key, value, text.length);
+    }
+    keep(key, value, text.length);
     return true;
   }
   if (store(key, text) || (mayMakeRoom && freeSpaceFor(key, text))) {
-    changed(key, value, text.length);
+    keep(key, value, text.length);
     return true;
   }
   if (!mayMakeRoom || !SLIM_KEYS.includes(key)) return false;
   const slim = slimRecords(JSON.parse(text));
   const slimText = JSON.stringify(slim);
   if (!store(key, slimText)) return false;
-  changed(key, slim, slimText.length);
+  keep(key, slim, slimText.length);
+  announce(key);
   if (!published("__pelmaroQuotaSoftWarned")) {
     publish("__pelmaroQuotaSoftWarned", true);
     say(
