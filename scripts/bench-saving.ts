@@ -2,11 +2,17 @@ import type { BrowserContext } from "playwright-core";
 
 const RUNS = 6;
 
-/** How long a received payment holds up the page, from the tap on its save button on: the sum of its long tasks. */
+/**
+ * How long a received payment holds up the page, from the tap on its save button on: its longest task. Its floor
+ * is a plain page that does nothing but write the texts which such a payment changed.
+ */
 export async function benchSaving(context: BrowserContext, address: string, slower: number): Promise<void> {
   const page = await context.newPage();
-  page.on("dialog", (dialog) => void dialog.accept());
+  await page.goto(`${address}/empty.html`);
+  const before = await page.evaluate(() => ({ ...localStorage }) as Record<string, string>);
   await page.addInitScript(() => {
+    // the user's time with a message is not ours
+    window.alert = () => {};
     const tasks: number[] = [];
     Object.assign(window, { longTasks: tasks });
     new PerformanceObserver((list) => tasks.push(...list.getEntries().map((one) => one.duration))).observe({
@@ -28,12 +34,27 @@ export async function benchSaving(context: BrowserContext, address: string, slow
     // the safe copy follows
     await page.waitForFunction(() => /^\d+ *$/.test(localStorage.getItem("pelmaro_saved") ?? ""));
     taken.push(
-      await page.evaluate(() =>
-        (window as unknown as { longTasks: number[] }).longTasks.reduce((sum, task) => sum + task, 0),
-      ),
+      await page.evaluate(() => Math.max(0, ...(window as unknown as { longTasks: number[] }).longTasks)),
     );
   }
-  const median = taken.sort((a, b) => a - b)[RUNS >> 1]!;
-  console.log(`\nsaving a payment holds up the page for ${Math.round(median)} ms`);
+  await page.goto(`${address}/empty.html`);
+  const written = await page.evaluate(
+    ({ before, runs }) => {
+      const changed = Object.entries(localStorage).filter(([key, text]) => text !== before[key]);
+      return Array.from({ length: runs }, () => {
+        for (const [key] of changed) localStorage.setItem(key, before[key] ?? "");
+        const start = performance.now();
+        for (const [key, text] of changed) localStorage.setItem(key, text);
+        return performance.now() - start;
+      });
+    },
+    { before, runs: RUNS },
+  );
   await page.close();
+  const [ms, floor] = [median(taken), median(written)];
+  console.log(
+    `\nsaving a payment holds up the page for ${ms.toFixed(0)} ms, writing its keys alone for ${floor.toFixed(0)} ms: ${(ms / floor).toFixed(2)}`,
+  );
 }
+
+const median = (times: number[]): number => times.sort((a, b) => a - b)[times.length >> 1]!;

@@ -91,6 +91,7 @@ try {
   const slow = await context.newCDPSession(page);
   await slow.send("Emulation.setCPUThrottlingRate", { rate: SLOWER });
   await measureScreens(page);
+  await page.close();
   if (!wanted.length) await benchSaving(context, host.address, SLOWER);
 } finally {
   await browser.close();
