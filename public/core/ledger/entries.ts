@@ -5,7 +5,7 @@ import { AppDB } from "../db.ts";
 import { addTo, type DocumentType } from "./documents.ts";
 import { ensureMigrated } from "./migration.ts";
 import { isTouched, records, runStep, touch, touchAdded, version } from "./store.ts";
-import { CUSTOMER_DELETED, refKey } from "./values.ts";
+import { CUSTOMER_DELETED } from "./values.ts";
 
 /** The rows of the ledger: found by customer and by document, appended and voided, never removed. */
 
@@ -62,7 +62,7 @@ function chargesIn(entered: Book): Map<string, LedgerEntry[]> {
 }
 
 function enterCharge(charges: Map<string, LedgerEntry[]>, row: LedgerEntry): void {
-  if (row.type === "charge" && row.refId) addTo(charges, refKey(row.refType, row.refId), row);
+  if (row.type === "charge" && row.refId) addTo(charges, idText(row.refId), row);
 }
 
 /** One change of the ledger: all that it touches is stored together, else `refused` is answered and nothing changed. */
@@ -168,7 +168,9 @@ export const accountOf = (customerId: unknown): string =>
 
 /** The charge rows of a document, in any state. */
 export const chargesOf = (type: DocumentType, id: unknown): readonly LedgerEntry[] =>
-  chargesIn(book()).get(refKey(type, id)) ?? [];
+  chargesIn(book())
+    .get(idText(id))
+    ?.filter((row) => row.refType === type) ?? [];
 
 /** Forgets every worked-out view and the store's copies. */
 export function resetFinanceCache(_customerId?: unknown): void {
