@@ -136,6 +136,10 @@ export interface InvoiceLink {
   jobLinkChoice?: "add" | "replace" | "keep";
   mergedWithJob?: boolean;
   _lastAppliedTotal?: number | null;
+  /** What the job's amount was worth without the invoice that took its place. */
+  _replacedAmount?: number;
+  /** An invoice that is charged on its own still stands in this job's amount, as long as that is what it was. */
+  leftInJob?: { jobId: string; jobAmount: number; total: number; replaced: number };
   chargeMode?: string;
 }
 

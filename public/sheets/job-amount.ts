@@ -18,8 +18,8 @@ export interface JobAmountQuestion {
 
 /** The question as most screens put it. */
 export function jobAmountQuestion(proposal: JobAmountProposal) {
-  const { current, invTotal, prevInvTotal, amountIfAdd, amountIfReplace, proposed } = proposal;
-  const before = faDigits(Math.max(0, current - prevInvTotal));
+  const { current, invTotal, amountIfAdd, amountIfReplace, proposed } = proposal;
+  const before = faDigits(amountIfAdd - invTotal);
   const [job, invoice] = [faDigits(current), faDigits(invTotal)];
   return {
     title: "نحوه اعمال مبلغ فاکتور روی کار",

@@ -351,6 +351,89 @@ test("an invoice given to another customer leaves the job's amount, and comes ba
   assert.deepEqual(owed(), [800, 0]);
 });
 
+test("a wrong customer, job or answer that is put right leaves no trace in any job's amount", () => {
+  type Step = [Partial<Invoice>, "add" | "replace" | "keep"] | null;
+  const [j, k, hers]: Partial<Invoice>[] = [
+    { jobId: "j" },
+    { jobId: "k" },
+    { jobId: null, customerId: "c2" },
+  ];
+  // a step without a link is the button that cuts it
+  const cases: [string, Step[], amounts: number[], owed: number[]][] = [
+    [
+      "another customer",
+      [
+        [j, "add"],
+        [hers, "keep"],
+      ],
+      [500, 900],
+      [1400, 300],
+    ],
+    [
+      "another customer, after it took the job's place",
+      [
+        [j, "replace"],
+        [hers, "keep"],
+      ],
+      [500, 900],
+      [1400, 300],
+    ],
+    [
+      "another job, after it took the first one's place",
+      [
+        [j, "replace"],
+        [k, "add"],
+      ],
+      [500, 1200],
+      [1700, 0],
+    ],
+    [
+      "another answer",
+      [
+        [j, "replace"],
+        [j, "add"],
+      ],
+      [800, 900],
+      [1700, 0],
+    ],
+    ["the link cut and made again", [[j, "add"], null, [j, "add"]], [800, 900], [1700, 0]],
+    ["the link cut, and another job", [[j, "add"], null, [k, "add"]], [500, 1200], [1700, 0]],
+    [
+      "kept apart, and added after all",
+      [
+        [j, "add"],
+        [j, "keep"],
+        [j, "add"],
+      ],
+      [800, 900],
+      [1700, 0],
+    ],
+  ];
+  for (const [situation, steps, amounts, owed] of cases) {
+    open({ customers: [reza, { id: "c2", name: "مریم" }], jobs: [job("j", 500), job("k", 900)] });
+    for (const step of steps) {
+      const before = AppDB.findById("savedInvoices", "i") ?? invoice("i", 300);
+      if (!step) Accounting.unlinkInvoiceFromJob("i");
+      else Accounting.saveInvoice({ ...before, linkedJobId: null, customerId: "c1", ...step[0] }, step[1]);
+    }
+    assert.deepEqual(
+      [
+        stored<Job[]>("jobs").map(({ amount }) => amount),
+        ["c1", "c2"].map((id) => Accounting.quickCustomerNet({ id })),
+      ],
+      [amounts, owed],
+      situation,
+    );
+  }
+
+  open({ jobs: [job("j", 500)] });
+  Accounting.saveInvoice(invoice("i", 300, { jobId: "j" }), "add");
+  Accounting.unlinkInvoiceFromJob("i");
+  Accounting.setJobAmount("j", 500);
+  Accounting.linkInvoiceByChoice("i", "j", "add");
+  assert.equal(Accounting.quickCustomerNet(reza), 800, "an amount that the user put right himself is his");
+});
+
 test("a payment that cannot be stored leaves nothing behind", () => {
   open({ jobs: [job("j", 1000)] });
   Accounting.syncChargesFromDocuments(reza);

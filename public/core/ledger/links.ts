@@ -99,11 +99,17 @@ export function saveInvoice(invoice: Invoice, choice?: LinkChoice): Invoice | nu
     const jobId = linkedJobId(invoice);
     const job = findJob(jobId);
     // read from the record that is about to be overwritten
-    const share = shareInJob(before, jobId);
-    const former = [before && invoiceOwner(before), findJob(linkedJobId(before))?.customerId];
+    const held = heldShare(before);
+    const former = [
+      before && invoiceOwner(before),
+      findJob(linkedJobId(before))?.customerId,
+      held?.job.customerId,
+    ];
     const total = invoice.total ?? 0;
 
-    leaveJob(before, jobId);
+    const stays = held && !isAnothers(invoice, held.job) && (!jobId || held.job === job) ? held : null;
+    if (held && !stays) setAmount(held.job, amountWithout(held.job, held));
+    const share = stays?.job === job ? stays : null;
     const saved: Invoice = { ...invoice, jobId, linkedJobId: jobId };
     if (before && before.customerId !== saved.customerId) delete saved.formerParty;
     const apart = !!job && isAnothers(saved, job);
@@ -116,15 +122,13 @@ export function saveInvoice(invoice: Invoice, choice?: LinkChoice): Invoice | nu
       // what he paid stays with him
       Object.assign(saved, { paidAmount: 0, settledDiscount: 0, status: "unpaid" });
     }
-    store(saved, before);
-
-    if (job && apart && share !== null) {
-      job.amount = withShare(job, share, 0);
-      touch("jobs");
-    } else if (job && isInJobAmount(saved) && (choice || share !== total)) {
-      job.amount = choice === "replace" ? total : withShare(job, share, total);
-      touch("jobs");
+    if (job && isInJobAmount(saved)) {
+      const others = amountWithout(job, share);
+      saved._replacedAmount = choice === "replace" ? others : choice ? 0 : (share?.replaced ?? 0);
+      if (choice || share?.total !== total) setAmount(job, choice === "replace" ? total : others + total);
     }
+    noteLeft(saved, stays);
+    store(saved, before);
     settle(...former, invoiceOwner(saved), job?.customerId);
     return saved;
   }, null);
@@ -174,24 +178,43 @@ const isInJobAmount = (invoice: Invoice): boolean =>
   !!linkedJobId(invoice) &&
   (!!invoice.jobAmountApplied || ["add", "replace"].includes(invoice.jobAmountMode ?? ""));
 
-/** What the stored invoice has already put into this job's amount; null when nothing. */
-function shareInJob(invoice: Invoice | undefined, jobId: string | null): number | null {
-  if (!invoice || !jobId || linkedJobId(invoice) !== jobId || !isInJobAmount(invoice)) return null;
-  return invoice._lastAppliedTotal ?? invoice.total ?? 0;
+/** What an invoice has put into a job's amount. */
+interface JobShare {
+  job: Job;
+  total: number;
+  /** The amount that it took the place of. */
+  replaced: number;
 }
 
-/** An invoice that goes from one job to another takes along what it put into the first one's amount. */
-function leaveJob(invoice: Invoice | undefined, nextId?: string | null): number | null {
-  const job = findJob(linkedJobId(invoice));
-  const share = job && nextId && job.id !== nextId ? shareInJob(invoice, job.id) : null;
-  if (!job || share === null) return null;
-  job.amount = withShare(job, share, 0);
+function heldShare(invoice?: Invoice | null): JobShare | null {
+  const left = invoice?.leftInJob;
+  const job = findJob(left ? left.jobId : linkedJobId(invoice));
+  if (!invoice || !job) return null;
+  // an amount that was changed since is the user's own
+  if (left) return job.amount === left.jobAmount ? { job, total: left.total, replaced: left.replaced } : null;
+  if (!isInJobAmount(invoice)) return null;
+  return {
+    job,
+    total: invoice._lastAppliedTotal ?? invoice.total ?? 0,
+    replaced: invoice._replacedAmount ?? 0,
+  };
+}
+
+/** An invoice charged on its own may still stand in a job's amount: linked again, it is not put in twice. */
+function noteLeft(invoice: Invoice, share: JobShare | null): void {
+  delete invoice.leftInJob;
+  if (!share || isInJobAmount(invoice)) return;
+  const { job, total, replaced } = share;
+  invoice.leftInJob = { jobId: job.id, jobAmount: job.amount ?? 0, total, replaced };
+}
+
+const amountWithout = (job: Job, share: JobShare | null): number =>
+  Math.max(0, (job.amount ?? 0) - (share?.total ?? 0)) + (share?.replaced ?? 0);
+
+function setAmount(job: Job, amount: number): void {
+  job.amount = amount;
   touch("jobs");
-  return share;
 }
-
-const withShare = (job: Job, former: number | null, total: number): number =>
-  Math.max(0, (job.amount ?? 0) - (former ?? 0)) + total;
 
 /** Links a stored invoice to a job, or unlinks it without one; its choice flags stay as they are. */
 export const linkInvoiceToJob = (invoiceId: unknown, jobId?: string | null): boolean => {
@@ -199,10 +222,17 @@ export const linkInvoiceToJob = (invoiceId: unknown, jobId?: string | null): boo
   return change(() => {
     const invoice = findInvoice(invoiceId)!;
     const former = [invoiceOwner(invoice), findJob(linkedJobId(invoice))?.customerId];
-    const share = leaveJob(invoice, jobId);
+    const held = heldShare(invoice);
     const job = findJob(jobId);
-    if (job && share !== null) job.amount = withShare(job, null, share);
     invoice.jobId = invoice.linkedJobId = jobId || null;
+    // what it put into one job's amount goes along to another
+    const moves = !!held && !!jobId && held.job !== job;
+    if (moves) {
+      setAmount(held.job, amountWithout(held.job, held));
+      if (job && isInJobAmount(invoice)) setAmount(job, (job.amount ?? 0) + held.total);
+      invoice._replacedAmount = 0;
+    }
+    noteLeft(invoice, moves ? null : held);
     touchGroups("savedInvoices");
     settle(...former, invoiceOwner(invoice), findJob(jobId)?.customerId);
     return true;
@@ -242,7 +272,8 @@ export interface JobAmountProposal {
 export function proposeJobAmountIncrease(jobId: unknown, pending?: PendingInvoice | null): JobAmountProposal {
   const job = findJob(jobId) ?? null;
   const invTotal = pending?.total ?? 0;
-  const share = job && pending?.id ? shareInJob(findInvoice(pending.id), idText(jobId)) : null;
+  const held = job && pending?.id ? heldShare(findInvoice(pending.id)) : null;
+  const share = held?.job === job ? held : null;
   const current = job?.amount ?? 0;
   const linked = job ? sumLinkedInvoiceTotals(jobId, pending) : 0;
   const total = job && linked < TOLERANCE ? invTotal : linked;
@@ -253,9 +284,9 @@ export function proposeJobAmountIncrease(jobId: unknown, pending?: PendingInvoic
     current,
     mode: !job ? "none" : current > TOLERANCE ? "linked" : "empty",
     invTotal,
-    prevInvTotal: share ?? 0,
+    prevInvTotal: share?.total ?? 0,
     alreadyInJobAmount: share !== null,
-    amountIfAdd: job ? withShare(job, share, invTotal) : invTotal,
+    amountIfAdd: job ? amountWithout(job, share) + invTotal : invTotal,
     amountIfReplace: invTotal,
     proposed:
       pending?.jobAmountMode === "replace" || (share === null && billsJob(pending, job)) ? "replace" : "add",
@@ -275,7 +306,7 @@ export function applyJobAmountFromInvoice(
   if (!job || !invoice) return false;
   const total = invoice.total ?? 0;
   const former = invoice.jobAmountApplied ? (invoice._lastAppliedTotal ?? 0) : 0;
-  return setJobAmount(jobId, mode === "replace" ? total : withShare(job, former, total));
+  return setJobAmount(jobId, mode === "replace" ? total : Math.max(0, (job.amount ?? 0) - former) + total);
 }
 
 export function setJobAmount(jobId: unknown, amount: unknown): boolean {
