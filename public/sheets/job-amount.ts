@@ -1,7 +1,7 @@
 import { html } from "lit-html";
 import { faDigits } from "../common/money.ts";
 import type { Invoice } from "../common/records.ts";
-import type { JobAmountProposal, LinkChoice } from "../core/ledger/accounting.ts";
+import { Accounting, type JobAmountProposal, type LinkChoice } from "../core/ledger/accounting.ts";
 import { cancelButton, formSheet, saveButton } from "../ui/drawn-sheet.ts";
 import { radioField } from "../ui/fields.ts";
 
@@ -40,6 +40,18 @@ export function jobAmountQuestion(proposal: JobAmountProposal) {
 export const unlinkQuestion = (question: string, invoice: Invoice): string =>
   invoice.jobAmountApplied
     ? `${question}\n\nمبلغ فاکتور در مبلغ کار میماند و مشتری خود فاکتور را هم جداگانه بدهکار میشود.`
+    : question;
+
+/** Asks before a link is cut that has consequences; `jobId` is the one that is linked on a form. */
+export const mayUnlink = (invoice: Invoice | null, jobId = Accounting.linkedJobId(invoice)): boolean =>
+  !invoice?.jobAmountApplied ||
+  Accounting.linkedJobId(invoice) !== jobId ||
+  confirm(unlinkQuestion("اتصال فاکتور به کار برداشته شود؟", invoice));
+
+/** Before an invoice is deleted: its job goes on charging what it has put into the amount. */
+export const deletionQuestion = (question: string, invoice?: Invoice | null): string =>
+  invoice?.jobAmountApplied && Accounting.linkedJobId(invoice)
+    ? `${question}\n\nمبلغ فاکتور در مبلغ کار میماند.`
     : question;
 
 /**

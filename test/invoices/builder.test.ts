@@ -159,6 +159,22 @@ test("back on the job amount question keeps the two apart, and leaves one invoic
   assert.equal((await stored("jobs"))[0].amount, 1_500_000);
 });
 
+test("whoever cuts a link, or deletes the invoice, is told what stays in the job's amount", async () => {
+  const inJob = { jobId: "j1", linkedJobId: "j1", jobAmountApplied: true, jobAmountMode: "add" };
+  const store = { editInvoiceId: "inv_9", savedInvoices: [{ ...savedInvoice, ...inJob }] };
+  const { page, dialogs } = await builder({ query: "edit=1", store, answers: [false, true, false] });
+  await page.click("#jobLinkClearBtn");
+  await until(() => /در مبلغ کار میماند/.test(dialogs.join()));
+  assert.match((await page.textContent("#jobLinkDisplay"))!, /سیم کشی/);
+  await page.click("#jobLinkClearBtn");
+  await page.locator("#jobLinkClearBtn").waitFor({ state: "detached" });
+
+  await page.goto(page.url().replace(/invoice_select.*/, "invoices_list.html"));
+  await page.locator("[data-key=inv_9]").click({ button: "right" });
+  await page.click("#contextMenu [data-action=delete]");
+  await until(() => /سطل زباله.*در مبلغ کار میماند/s.test(dialogs.at(-1)!));
+});
+
 test("the catalogue picker adds priced items with the keypad's quantity", async () => {
   const categories = [
     { id: "f1", name: "برق", items: [{ id: "a", name: "کلید", price: "125,000", unit: "عدد" }] },

@@ -353,11 +353,9 @@ test("an invoice given to another customer leaves the job's amount, and comes ba
 
 test("a wrong customer, job or answer that is put right leaves no trace in any job's amount", () => {
   type Step = [Partial<Invoice>, "add" | "replace" | "keep"] | null;
-  const [j, k, hers]: Partial<Invoice>[] = [
-    { jobId: "j" },
-    { jobId: "k" },
-    { jobId: null, customerId: "c2" },
-  ];
+  const j = { jobId: "j" };
+  const k = { jobId: "k" };
+  const hers = { jobId: null, customerId: "c2" };
   // a step without a link is the button that cuts it
   const cases: [string, Step[], amounts: number[], owed: number[]][] = [
     [

@@ -6,7 +6,7 @@ import { findInvoice, lineAmount, lineDiscount, linesOf } from "../../core/invoi
 import { Accounting } from "../../core/ledger/accounting.ts";
 import { invoicePaidDisc, methodLabel, paymentsOn } from "../../core/receipts.ts";
 import { AppTrash } from "../../core/trash/trash.ts";
-import { askJobAmount, jobAmountQuestion, unlinkQuestion } from "../../sheets/job-amount.ts";
+import { askJobAmount, deletionQuestion, jobAmountQuestion, mayUnlink } from "../../sheets/job-amount.ts";
 import { editInvoice, viewInvoice } from "../../shell/links.ts";
 import { cancelButton, listSheet } from "../../ui/drawn-sheet.ts";
 import { invoiceStatusBadge } from "./badges.ts";
@@ -121,14 +121,14 @@ export function linkInvoiceJob(id: string): void {
     });
     return;
   }
-  const isKept = linked && invoice.jobAmountApplied;
-  if (isKept && !confirm(unlinkQuestion("اتصال فاکتور به کار برداشته شود؟", invoice))) return;
+  if (!mayUnlink(invoice)) return;
   if (Accounting.unlinkInvoiceFromJob(id)) refresh();
 }
 
 export function deleteInvoice(id: string): void {
-  if (!confirm("این فاکتور به سطل زباله منتقل شود؟ (تا ۲۴ ساعت قابل بازیابی)")) return;
   const invoice = findInvoice(id);
+  const question = "این فاکتور به سطل زباله منتقل شود؟ (تا ۲۴ ساعت قابل بازیابی)";
+  if (!confirm(deletionQuestion(question, invoice))) return;
   const deleted = invoice
     ? AppTrash.softDeleteInvoice(invoice)
     : Accounting.removeDocument("invoice", id, customer().id);

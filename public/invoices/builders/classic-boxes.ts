@@ -8,6 +8,7 @@ import { AppDB } from "../../core/db.ts";
 import type { ClassicForm } from "../../core/invoices/classic.ts";
 import { loadSettings } from "../../core/invoices/settings.ts";
 import { findJob } from "../../core/jobs/record.ts";
+import { mayUnlink } from "../../sheets/job-amount.ts";
 import { typedIn } from "../../ui/dom.ts";
 import { dotted } from "../../ui/dotted.ts";
 import { field } from "../../ui/fields.ts";
@@ -64,8 +65,9 @@ function openParty(): void {
 }
 
 function openJob(): void {
-  const { form } = open;
+  const { form, stored } = open;
   const unlink = () => {
+    if (!form.jobId || !mayUnlink(stored, form.jobId)) return;
     form.jobId = "";
     changed();
   };

@@ -56,6 +56,7 @@ function classicQuestion({
   proposed,
 }: JobAmountProposal): JobAmountQuestion {
   const [job, invoice] = [latin(current), latin(invTotal)];
+  const before = latin(amountIfAdd - invTotal);
   return {
     proposed,
     title: "اتصال فاکتور به کار",
@@ -63,7 +64,7 @@ function classicQuestion({
     options: {
       add: [
         "مبلغ فاکتور به کار اضافه شود",
-        html`مبلغ جدید کار: <b>${latin(amountIfAdd)} تومان</b> (کار ${job} + فاکتور ${invoice})`,
+        html`مبلغ جدید کار: <b>${latin(amountIfAdd)} تومان</b> (کار ${before} + فاکتور ${invoice})`,
       ],
       replace: [
         "مبلغ کار دقیقاً برابر این فاکتور شود",

@@ -3,6 +3,7 @@ import { readNumber, toman } from "../../common/money.ts";
 import { compare } from "../../common/order.ts";
 import type { Job } from "../../common/records.ts";
 import { AppDB } from "../../core/db.ts";
+import { mayUnlink } from "../../sheets/job-amount.ts";
 import { linkJob } from "./draft.ts";
 import { jobCustomer, openJobPicker } from "./job-picker.ts";
 import { page, render } from "./page.ts";
@@ -61,13 +62,20 @@ function detail(job: AnyJob): string {
 }
 
 function takeJob(jobId: string): void {
-  if (jobId) {
-    const { customerName } = page.form;
-    linkJob(page.form, jobId);
-    // a guest's job leaves the party as it was
-    if (!page.form.customerId) page.form.customerName = customerName;
-  } else {
-    page.form.jobId = "";
+  if (!jobId) {
+    clearJobLink();
+    return;
   }
+  const { customerName } = page.form;
+  linkJob(page.form, jobId);
+  // a guest's job leaves the party as it was
+  if (!page.form.customerId) page.form.customerName = customerName;
+  render();
+}
+
+export function clearJobLink(): void {
+  const { form, stored } = page;
+  if (!form.jobId || !mayUnlink(stored, form.jobId)) return;
+  form.jobId = "";
   render();
 }

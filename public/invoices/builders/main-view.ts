@@ -7,7 +7,7 @@ import { byId } from "../../ui/dom.ts";
 import { keepDraft } from "./draft.ts";
 import { withSheets } from "./on-demand.ts";
 import { calc, page, rial } from "./page.ts";
-import { clearJobLink, clearParty, copyItem, editInvDiscount, moveItem, removeItem } from "./page-actions.ts";
+import { clearParty, copyItem, editInvDiscount, moveItem, removeItem } from "./page-actions.ts";
 
 /** The line whose actions are shown; -1 for none. */
 let openLine = -1;
@@ -58,7 +58,7 @@ function drawPage(): void {
         </button>
         ${
           form.jobId
-            ? html`<button id="jobLinkClearBtn" class="icon-btn" type="button" title="حذف اتصال" aria-label="حذف اتصال" @click=${clearJobLink}>✕</button>`
+            ? html`<button id="jobLinkClearBtn" class="icon-btn" type="button" title="حذف اتصال" aria-label="حذف اتصال" @click=${withSheets(({ clearJobLink }) => clearJobLink())}>✕</button>`
             : nothing
         }
       </section>

@@ -29,11 +29,6 @@ export function clearParty(): void {
   render();
 }
 
-export function clearJobLink(): void {
-  page.form.jobId = "";
-  render();
-}
-
 export function editInvDiscount() {
   if (page.settings.discountEnabled === false) return alert("تخفیف در تنظیمات فاکتور غیرفعال است");
   const typed = prompt("تخفیف کل فاکتور (تومان):", String(page.form.invDiscount || 0));

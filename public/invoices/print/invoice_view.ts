@@ -5,6 +5,7 @@ import { getText, isolated } from "../../common/texts.ts";
 import { findInvoice } from "../../core/invoices/invoice.ts";
 import { Accounting } from "../../core/ledger/accounting.ts";
 import { NativeIO } from "../../media/native-io.ts";
+import { deletionQuestion } from "../../sheets/job-amount.ts";
 import { editInvoice, openCustomer, openPage, type Preview, returnToBuilder } from "../../shell/links.ts";
 import { startScreen } from "../../shell/screen.ts";
 import { byId } from "../../ui/dom.ts";
@@ -156,7 +157,8 @@ function openActions(id: string, title: string, actions: Action[]): void {
 }
 
 function deleteInv(): void {
-  if (!inv || !confirm("این فاکتور برای همیشه حذف شود؟ دیگر قابل برگشت نیست.")) return;
+  const question = "این فاکتور برای همیشه حذف شود؟ دیگر قابل برگشت نیست.";
+  if (!inv || !confirm(deletionQuestion(question, inv))) return;
   if (Accounting.removeDocument("invoice", inv.id, inv.customerId)) goList();
 }
 
