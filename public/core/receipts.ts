@@ -234,8 +234,10 @@ export function partsOnJob(payment: RowOwner, jobId: string): { onJob: number; e
   const total = (shares: readonly PaymentAllocation[] = []) =>
     shares.reduce((sum, share) => sum + (share?.amount ?? 0), 0);
   if (!row?.allocations?.length) return { onJob: row?.amount ?? 0, elsewhere: tip };
-  const onJob = total(Accounting.sharesOnJob(row, jobId));
-  return { onJob, elsewhere: tip + total(row.allocations) - onJob };
+  const shares = Accounting.sharesOnJob(row, jobId);
+  // credit that the ledger itself placed somewhere is free to go
+  const bound = row.allocations.filter((share) => !shares.includes(share) && !share.autoCredit);
+  return { onJob: total(shares), elsewhere: tip + total(bound) };
 }
 
 /**

@@ -113,6 +113,17 @@ test("a changed payment keeps what it pays elsewhere, and its tip", () => {
   assert.deepEqual([owed(), listed()], [1200, []]);
 });
 
+test("a payment typed too large can be put right, also after its surplus went to other debts", () => {
+  start({ jobs: [job(1000), job(700, { id: "other" })], savedInvoices: [bill("a", 250)] });
+  pay(4000);
+  Accounting.settleAccounts("reza");
+  const open = () => Accounting.getChargeLines(reza).map(({ refId, remain }) => [refId, remain]);
+  assert.deepEqual(open().flat(), ["j", 0, "other", 0, "a", 0]);
+  assert.equal(pay(400, listed()[0]), 0);
+  assert.deepEqual(open().flat(), ["j", 600, "other", 700, "a", 250]);
+  assert.equal(owed(), 1550);
+});
+
 test("the rest of a job is forgiven once", () => {
   start({ jobs: [job(1000)] });
   pay(700);

@@ -1,6 +1,6 @@
 import { idText, isRealCustomer, newId } from "../../common/ids.ts";
 import { amountOf } from "../../common/money.ts";
-import type { LedgerEntry, Payment } from "../../common/records.ts";
+import type { LedgerEntry, Payment, PaymentAllocation } from "../../common/records.ts";
 import { bookedPayment, bookPayment, type PaymentOptions } from "./booking.ts";
 import { refit } from "./charges.ts";
 import { recordBonus } from "./credit.ts";
@@ -110,8 +110,9 @@ function resizeDiscounts({ id, allocations }: LedgerEntry): void {
 }
 
 /**
- * Changes an active payment on a job. Its shares on other documents stay; the job gets of the rest what it needs. Null
- * when the new amount doesn't cover those other shares, or the store refuses.
+ * Changes an active payment on a job. Its shares on other documents stay, but for credit that the ledger itself placed
+ * there: with another amount that is worked out anew. The job gets of the rest what it needs. Null when the new amount
+ * doesn't cover those other shares, or the store refuses.
  */
 export const changePaymentOnJob = (
   ledgerId: unknown,
@@ -122,7 +123,8 @@ export const changePaymentOnJob = (
     const row = records("ledger").find((one) => one?.id === ledgerId && isStanding(one));
     if (!row) return null;
     const onJob = sharesOnJob(row, jobId);
-    const others = (row.allocations ?? []).filter((share) => share && !onJob.includes(share));
+    const stays = (share: PaymentAllocation) => !share.autoCredit || amount === row.amount;
+    const others = (row.allocations ?? []).filter((share) => share && !onJob.includes(share) && stays(share));
     const left = amount - sum(others, (share) => share.amount);
     if (left < 0) return null;
     // taken off the job first, which then needs again what this payment paid
