@@ -205,6 +205,9 @@ test("what other writers left in a record does no harm", () => {
   assert.deepEqual(jobPosition({ lat: "35.7" as never, lng: 51.4 }), { lat: 35.7, lng: 51.4 });
   assert.equal(jobPhone(job({ guestPhone: "۰۹۱۲" })), "0912");
   assert.equal(jobPhone(job({ guestPhone: "+98 912-345" })), "+98912345");
+  seed({ customers: [reza] });
+  const wrongThen = job({ customerId: reza.id, guestPhone: "0935" });
+  assert.equal(jobPhone(wrongThen), "09123456789", "put right on the customer since");
 });
 
 test("pay state of a job", async (t) => {

@@ -72,9 +72,12 @@ export function displayJobDate(job: Job): string {
   return date ? formatJalali(date) : "بدون تاریخ انجام";
 }
 
-/** The number that a tap on "call" dials; empty when the stored phone holds nothing that can be dialled. */
+/**
+ * The number that a tap on "call" dials; empty when the stored phone holds nothing that can be dialled. The customer's
+ * own goes first: the one noted on the job may have been put right since.
+ */
 export function jobPhone(job: Job): string {
-  const phone = job.guestPhone?.trim() || customerOf(job)?.phone?.trim() || "";
+  const phone = customerOf(job)?.phone?.trim() || job.guestPhone?.trim() || "";
   return dialable(phone);
 }
 
