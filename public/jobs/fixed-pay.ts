@@ -9,7 +9,7 @@ import { byTheHour, type WorkerRow, type WorklogForm } from "../core/jobs/worklo
 import { tenths } from "../core/workers/attendance.ts";
 import { loadWorkersList } from "../core/workers/store.ts";
 import { moneyField } from "../ui/fields.ts";
-import { changeProfileJob, keepMoneyAction, profileJob, redraw } from "./screen-state.ts";
+import { changeProfileJob, keepWorkAction, profileJob, redraw } from "./screen-state.ts";
 
 /** The end of a ticked worker's row: one amount for the whole job, stored without logging a day. */
 export function fixedPayArea(job: Job, worker: Worker, row: WorkerRow, form: WorklogForm): TemplateResult {
@@ -65,7 +65,7 @@ function deleteWorkerJobFixedPay(worker: Worker, form: WorklogForm): void {
 
 function storeFixedPay(worker: Worker, amount: number, form: WorklogForm): boolean {
   if (!changeProfileJob((job) => setFixedPay(job, worker.id, amount))) return false;
-  keepMoneyAction();
+  keepWorkAction();
   form.clearFixed();
   for (const one of loadWorkersList()) byTheHour(one, form.row(one));
   redraw.profile();

@@ -42,25 +42,20 @@ export function changeProfileJob(change: (job: Job) => void): boolean {
 }
 
 /**
- * To be called after a money action on the profile's job (a payment, a settlement, an invoice's choice, a logged
- * day). What it did to the job stays when the profile is cancelled: the customer's account or the workers' attendance
- * holds the other half of it. `also` names further fields that the action wrote.
+ * To be called after a money action on the profile's job (a payment, a settlement, an invoice's choice). What it did
+ * to the job stays when the profile is cancelled: the customer's account holds the other half of it.
  */
-export function keepMoneyAction(...also: (keyof Job)[]): void {
+export const keepMoneyAction = (): void =>
+  keep("amount", "contractPrice", "customerId", "guestName", "guestPhone");
+
+/** The same after a logged day or a fixed amount, whose other half is in the workers' attendance. */
+export const keepWorkAction = (...also: (keyof Job)[]): void => keep("workDays", "workerFixedPay", ...also);
+
+function keep(...fields: (keyof Job)[]): void {
   const job = profileJob();
   if (!job || !snapshot) return;
-  for (const field of [...MONEY_FIELDS, ...also]) Object.assign(snapshot, { [field]: job[field] });
+  for (const field of fields) Object.assign(snapshot, { [field]: job[field] });
 }
-
-const MONEY_FIELDS = [
-  "amount",
-  "contractPrice",
-  "customerId",
-  "guestName",
-  "guestPhone",
-  "workDays",
-  "workerFixedPay",
-] as const satisfies (keyof Job)[];
 
 /** Puts the job back as it was. The paid figures are the ledger's and stay. */
 export function restoreSnapshot(): boolean {

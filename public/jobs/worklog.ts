@@ -15,7 +15,7 @@ import { loadWorkersList, workerNames } from "../core/workers/store.ts";
 import { typedIn } from "../ui/dom.ts";
 import { type DateSelects, dateField, field } from "../ui/fields.ts";
 import { fixedPayArea } from "./fixed-pay.ts";
-import { changeProfileJob, keepMoneyAction, profileJob, profileOpening } from "./screen-state.ts";
+import { changeProfileJob, keepWorkAction, profileJob, profileOpening } from "./screen-state.ts";
 
 const DAY: DateSelects = ["wlYear", "wlMonth", "wlDay"];
 const END: DateSelects = ["profEndYear", "profEndMonth", "profEndDay"];
@@ -136,14 +136,14 @@ function addWorkLogDay(): void {
   const entry = { date: form.date, assignments, note: form.note.trim() || held?.note || "" };
   if (!changeProfileJob((changed) => logDay(changed, entry))) return;
   // the log shows on a job in progress only, so cancelling must not put the status back
-  if (job.status === "inprogress") keepMoneyAction("status");
-  else keepMoneyAction();
+  if (job.status === "inprogress") keepWorkAction("status");
+  else keepWorkAction();
   form.logged();
   takeDay();
 }
 
 function removeWorkLogDay(day: WorkDay): void {
-  if (changeProfileJob((job) => removeDay(job, day))) keepMoneyAction();
+  if (changeProfileJob((job) => removeDay(job, day))) keepWorkAction();
 }
 
 function dayList(job: Job): unknown {

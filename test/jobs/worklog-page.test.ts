@@ -26,13 +26,22 @@ test("days are logged one after the other, and cancelling the profile keeps them
   await profile.getByText("1404/3/19").waitFor();
   assert.match(await page.locator("#jobWorkerCostBox").innerText(), /۳٬۲۰۰٬۰۰۰ ت/);
 
+  await profile.getByText("مبلغ کل").click();
+  await page.locator("#jobAmountSheet [name=amount]").fill("9000000");
+  await page.locator("#jobAmountSheet").getByText("ذخیره").click();
+  await page.selectOption("#wlDay", "18");
+  await log.click();
+  await profile.getByText("1404/3/18").waitFor();
+
   await profile.getByText("انصراف").click();
+  assert.equal((await stored<Job[]>("jobs"))[0]?.amount, undefined, "a logged day keeps nothing but itself");
   const days = (await stored<Job[]>("jobs"))[0]?.workDays?.map(({ date, note }) => [date, note]);
   assert.deepEqual(days, [
+    ["2025-06-08", ""],
     ["2025-06-09", ""],
     ["2025-06-10", "طبقه اول"],
   ]);
-  assert.equal((await stored("workerAttendance_w2")).length, 2);
+  assert.equal((await stored("workerAttendance_w2")).length, 3);
 });
 
 test("logging a day for a second worker keeps the first, and a day left unlogged is asked about", async () => {
