@@ -15,6 +15,8 @@ const VIDEO_FILES = "video/*,.mp4,.mov,.webm,.mkv,.3gp";
 const AUDIO_FILES = "audio/*,.m4a,.mp3,.aac,.wav,.ogg,.3gp,.amr";
 
 let recording: Recording | null = null;
+/** The form for which the microphone is being asked for. */
+let askedFor: Gathered | null = null;
 
 /** The form is not stored without what is still on its way. */
 export const attachmentsPending = ({ pending }: Gathered): number => pending + (recording ? 1 : 0);
@@ -22,7 +24,7 @@ export const attachmentsPending = ({ pending }: Gathered): number => pending + (
 /** Frees the microphone when the form closes over a running recording. */
 export function dropRecording(): void {
   void recording?.stop();
-  recording = null;
+  recording = askedFor = null;
 }
 
 export function attachmentFields(gathered: Gathered, redraw: () => void): TemplateResult {
@@ -30,7 +32,7 @@ export function attachmentFields(gathered: Gathered, redraw: () => void): Templa
     "📷 گالری": () => takePhoto("gallery"),
     "📸 دوربین": () => takePhoto("camera"),
     "🎬 فیلم": () => takeFile(VIDEO_FILES),
-    "🎙 صدا": () => startVoice(redraw),
+    "🎙 صدا": () => startVoice(gathered, redraw),
     "📎 فایل": () => takeFile("*/*"),
   };
   return html`
@@ -65,9 +67,18 @@ function takeIn(file: File | null): Promise<MediaItem | null> {
 }
 
 /** Starts a recording, which `stopVoice` ends; where there is none to be had, a sound file is asked for instead. */
-async function startVoice(redraw: () => void): Promise<MediaItem | null> {
-  if (recording) return null;
-  const started = await startRecording();
+async function startVoice(gathered: Gathered, redraw: () => void): Promise<MediaItem | null> {
+  if (recording || askedFor) return null;
+  askedFor = gathered;
+  let left = false;
+  const started = await startRecording().finally(() => {
+    left = askedFor !== gathered;
+    if (!left) askedFor = null;
+  });
+  if (left) {
+    if (typeof started !== "string") void started.stop();
+    return null;
+  }
   if (started === "refused") {
     const question =
       "ضبط مستقیم ممکن نشد.\n\nاز فایل صوتی گوشی استفاده شود؟\n(میتوانید با اپ ضبط گوشی صدا بگیرید و اینجا انتخاب کنید)";

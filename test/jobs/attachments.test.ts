@@ -71,6 +71,36 @@ test("back ends a photo on its way and not the form; a late position still reach
   assert.equal((await stored<Job[]>("jobs"))[0]?.lat, 35.7);
 });
 
+test("a form that is left, or asked twice, keeps no microphone open", async () => {
+  const { page } = await open("jobs", { query: "action=new" });
+  await page.evaluate(`(() => {
+    streams = [];
+    const answers = [];
+    navigator.mediaDevices.getUserMedia = () => new Promise((give) => answers.push(() => {
+      const stream = new AudioContext().createMediaStreamDestination().stream;
+      streams.push(stream);
+      give(stream);
+    }));
+    answerAll = () => answers.splice(0).forEach((answer) => answer());
+    live = () => streams.filter((one) => one.getTracks().some((track) => track.readyState === "live")).length;
+  })()`);
+  const form = page.locator("#jobFormSheet");
+  const voice = form.getByText("🎙 صدا");
+  await voice.click();
+  await voice.click();
+  await page.evaluate("answerAll()");
+  await form.getByText("توقف و ذخیره").waitFor();
+  assert.equal(await page.evaluate("streams.length"), 1);
+  await form.getByText("انصراف").click();
+  await page.waitForFunction("live() === 0");
+
+  await page.click("#newJob");
+  await voice.click();
+  await form.getByText("انصراف").click();
+  await page.evaluate("answerAll()");
+  await page.waitForFunction("streams.length === 2 && live() === 0");
+});
+
 test("without a microphone the phone's sound files are offered; a no adds nothing", async () => {
   const { page, dialogs } = await open("jobs", { query: "action=new", answers: [false] });
   await page.evaluate(() => {
