@@ -112,13 +112,15 @@ function applyJobStatus(status: OfferedStatus): void {
   if (changeProfileJob((job) => setStatus(job, status))) statusSheet.close();
 }
 
-/** A job that is done has an end: today, when none was planned. */
+/** A job that is done has an end: today, when none was planned. One that was marked done too early ends anew. */
 function setStatus(job: Job, status: OfferedStatus): void {
+  const wasReopened = job.status !== "done" && !!job.completedAt && job.scheduledEnd === job.completedAt;
   job.status = status;
   if (status !== "done") return;
   const today = todayLocal();
   job.completedAt = today;
-  if (job.endUnknown || !job.scheduledEnd) Object.assign(job, { endUnknown: false, scheduledEnd: today });
+  if (job.endUnknown || !job.scheduledEnd || wasReopened)
+    Object.assign(job, { endUnknown: false, scheduledEnd: today });
 }
 
 // address

@@ -104,6 +104,23 @@ test("the profile writes each change at once, and its cancel takes them back", a
   await profile.waitFor({ state: "hidden" });
 });
 
+test("a job marked done too early ends on the day on which it is done", async () => {
+  const { page, stored } = await open("jobs", {
+    query: "id=j1",
+    store: { jobs: [job({ endUnknown: true })] },
+  });
+  const mark = async (status: string) => {
+    await page.locator("#jobProfile").getByText("وضعیت کار").click();
+    await page.locator("#jobStatusSheet").getByText(status).click();
+  };
+  await mark("انجام شد");
+  await mark("در حال انجام");
+  await page.clock.setSystemTime("2025-06-20T08:00:00Z");
+  await mark("انجام شد");
+  const [{ completedAt, scheduledEnd }] = await stored("jobs");
+  assert.deepEqual([completedAt, scheduledEnd], ["2025-06-20", "2025-06-20"]);
+});
+
 test("an appointment becomes a job, and a later cancel keeps that", async () => {
   const appointment = job({ kind: "appointment", scheduledEnd: "2025-06-10", endUnknown: false });
   const { page, stored } = await open("jobs", { query: "open=j1", store: { jobs: [appointment] } });
