@@ -16,6 +16,7 @@ import { cancelButton, listSheet } from "../ui/drawn-sheet.ts";
 import { portionedList } from "../ui/portions.ts";
 import type { MenuEntry } from "../ui/record-menu.ts";
 import { keepMoneyAction, redraw } from "./screen-state.ts";
+import { storeTypedAmount } from "./settlement.ts";
 
 /** What can be done about a job's invoices, in its profile and in the menu of the list. */
 export const INVOICE_ACTIONS: MenuEntry<Job>[] = [
@@ -26,6 +27,10 @@ export const INVOICE_ACTIONS: MenuEntry<Job>[] = [
 /** The job's invoices, with the buttons that link and issue them. */
 export function invoiceLinks(job: Job): TemplateResult {
   const invoices = Accounting.findInvoicesForJob(job.id);
+  // an amount that is still being typed counts: the invoice begins with it, or is added to it
+  const start = (run: (job: Job) => void) => () => {
+    if (storeTypedAmount()) run(findJob(job.id) ?? job);
+  };
   return html`
     ${
       invoices.length
@@ -35,7 +40,7 @@ export function invoiceLinks(job: Job): TemplateResult {
     <div class="buttons">
       ${INVOICE_ACTIONS.map(
         ({ label, run }) =>
-          html`<button class="btn-neutral" type="button" @click=${() => run(job)}>${label}</button>`,
+          html`<button class="btn-neutral" type="button" @click=${start(run)}>${label}</button>`,
       )}</div>`;
 }
 

@@ -77,3 +77,15 @@ test("a new invoice for a job takes its customer along, not the last one's", asy
   await page.getByText("تابلو").first().waitFor();
   assert.equal(await page.getByText("علی", { exact: true }).count(), 0);
 });
+
+test("an amount typed but not stored yet counts when an invoice is linked", async () => {
+  const jobs = [{ id: "j1", title: "تابلو", customerId: "c_1" }];
+  const savedInvoices = [{ id: "i", title: "لوازم", customerId: "c_1", total: 500_000, date: "2025-06-09" }];
+  const store = { customers: [{ id: "c_1", name: "رضا" }], jobs, savedInvoices };
+  const { page, stored } = await open("jobs", { store, query: "open=j1" });
+  await page.locator(".amount-box [name=amount]").fill("۲۰۰۰۰۰۰");
+  await page.locator("#jobProfile").getByText("اتصال به فاکتور").click();
+  await page.locator("#invoicePicker").getByText("لوازم").click();
+  await page.locator("#jobRaiseSheet").getByText("ذخیره", { exact: true }).click();
+  assert.equal((await stored<Job[]>("jobs"))[0]?.amount, 2_500_000);
+});
