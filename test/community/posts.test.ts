@@ -145,6 +145,16 @@ test("the feed brings others' changes, and leaves the user's own until they are 
   forgetSending(id);
   merge();
   assert.equal(findOwnPost(id)!.media![0]!.remoteMediaId, "old");
+
+  // on his other phone his own post came by the feed too
+  seed({ myProfile: { userId: "me" } });
+  merge();
+  editPost("p_1", { ...draft("تازه"), visibility: "personal" });
+  merge();
+  assert.deepEqual([findOwnPost("p_1")!.caption, findOwnPost("p_1")!.visibility], ["تازه", "personal"]);
+  forgetSending("p_1");
+  merge();
+  assert.equal(findOwnPost("p_1")!.caption, "کهنه");
 });
 
 test("a slide is a video by its type, else by its address", () => {

@@ -39,6 +39,8 @@ interface ServerPost extends Omit<ServerRemark, "key"> {
   likes?: string[];
   reactions?: Record<string, string[]>;
   comments: ServerRemark[];
+  /** The user has changed the post, and the server has not heard of it yet. */
+  outdated?: boolean;
 }
 
 export interface Viewer {
@@ -225,14 +227,14 @@ function newPost(server: ServerPost, slides: PostSlide[]): PortfolioPost {
  */
 function updated(
   post: PortfolioPost,
-  { name, title, text, visibility, likes, reactions }: ServerPost,
+  { name, title, text, visibility, likes, reactions, outdated }: ServerPost,
   slides: PostSlide[],
   comments: PostComment[],
 ): PortfolioPost {
   const isOwn = isOwnPost(post);
   const fields: Partial<PortfolioPost> = {
     ...(name.trim() && (!isOwn || !post.authorName) && { authorName: name.trim() }),
-    ...(post.remote && { title: title || text || UNTITLED, caption: text, text, visibility }),
+    ...(post.remote && !outdated && { title: title || text || UNTITLED, caption: text, text, visibility }),
     ...(likes && { likes }),
     ...(reactions && { reactions }),
     ...(slides.length && { media: isOwn ? withAddresses(post.media, slides) : slides }),
@@ -287,7 +289,7 @@ function limited(posts: PortfolioPost[]): PortfolioPost[] {
     .reverse();
 }
 
-/** What the user deleted does not come back, and the slides he changed stay until the server has them. */
+/** What the user deleted does not come back, and what he changed stays until the server has it. */
 function withoutUnsent(posts: ServerPost[]): ServerPost[] {
   const deleted = deletedIds();
   const unsent = new Set(postsToSend().map(({ id }) => id));
@@ -296,7 +298,7 @@ function withoutUnsent(posts: ServerPost[]): ServerPost[] {
   );
   return posts
     .filter(({ id }) => !deleted.has(id))
-    .map((post) => (changed.has(post.id) ? { ...post, media: [] } : post));
+    .map((post) => (changed.has(post.id) ? { ...post, media: [], outdated: true } : post));
 }
 
 /** Stores what the answer says, as far as there is room; each list by itself. */
