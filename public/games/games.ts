@@ -100,7 +100,8 @@ function play(): void {
 /** The rules have ended the round. */
 function roundOver({ message, win, points, best }: Ended): void {
   if (!win) vibe(120);
-  const record = points > best;
+  // his best reached once more is one too
+  const record = points > 0 && points >= best;
   submitScore(game.id, points);
   last = { game, win, points, record };
   boardOf = game.id;

@@ -15,7 +15,11 @@ const board = (page: Page, cell: number) => page.locator(".game-grid > *").nth(c
 test("each game is played to its end", async () => {
   const falling = newBreakout(300);
   Object.assign(falling.ball, { x: 20, y: falling.H - 30, vx: 0, vy: 3 });
-  const store = { deviceUserId: "me", pelmaroGameSessionsMap: { breakout: { state: falling } } };
+  const store = {
+    deviceUserId: "me",
+    pelmaroGameSessionsMap: { breakout: { state: falling } },
+    pelmaroGameScores: { high: { mines: 80 } },
+  };
   const { page, stored } = await open("games", { store });
   const state = async (game: string) => (await stored("pelmaroGameSessionsMap"))[game].state;
   const result = async () => {
@@ -56,7 +60,7 @@ test("each game is played to its end", async () => {
   for (const [cell, count] of cells.entries()) {
     if (count >= 0 && (await page.isVisible("#play"))) await board(page, cell).tap();
   }
-  assert.match(await result(), /۸۰$/);
+  assert.match(await result(), /🏆 بالاترین رکورد! .*۸۰$/, "the best reached once more");
 
   await start(page, "breakout");
   await page.clock.runFor(1000);

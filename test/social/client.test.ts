@@ -159,13 +159,16 @@ test("signing in keeps the user's earlier posts, likes and comments his own", ()
     reactions: { "👍": [me] },
     comments: [{ id: "c", authorId: me, text: "خوب" }],
   });
+  const played = (userId: string, score: number) => ({ userId, name: "رضا", score, at: "2025" });
   seed({
     deviceUserId: "d_1",
     myProfile: { bio: "برقکار", displayName: "رضا" },
     portfolio: [post("1", "d_1", "d_1"), post("2", "x", "d_1")],
+    pelmaroGameLeaderboard: { snake: [played("u1", 90), played("x", 70), played("d_1", 100)] },
   });
   assert.ok(adoptAccount({ user: { id: "u1", phone: "0912", name: "" } }));
   assert.deepEqual(stored("portfolio"), [post("1", "u1", "u1"), post("2", "x", "u1")]);
+  assert.deepEqual(stored("pelmaroGameLeaderboard"), { snake: [played("u1", 100), played("x", 70)] });
   const { userId, bio, displayName, phones, loggedIn } = stored<any>("myProfile");
   assert.deepEqual([userId, bio, displayName, phones, loggedIn], ["u1", "برقکار", "", ["0912"], true]);
 });

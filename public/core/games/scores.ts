@@ -96,6 +96,19 @@ function submitToBoard(gameId: string, points: number): void {
   });
 }
 
+/** Who has got an account stands on each board once, with his best. */
+export function handOverScores(from: readonly string[], to: string): void {
+  const boards = gameValue("pelmaroGameLeaderboard");
+  const isHis = ({ userId }: LeaderboardEntry) => [...from, to].includes(String(userId));
+  const handed = Object.keys(boards).map((gameId) => {
+    const players = leaderboard(gameId);
+    const best = players.find(isHis);
+    const others = players.filter((entry) => entry === best || !isHis(entry));
+    return [gameId, others.map((entry) => (entry === best ? { ...entry, userId: to } : entry))] as const;
+  });
+  if (handed.length) AppDB.setIfFits("pelmaroGameLeaderboard", Object.fromEntries(handed));
+}
+
 export interface Standing {
   top: LeaderboardEntry[];
   /** The player's own entry, when it is not among the top. */

@@ -1,6 +1,7 @@
 import type { Profile } from "../../common/records.ts";
 import { commentsOf, likesOf, loadPosts, type PortfolioPost, reactorsOf } from "../community/posts.ts";
 import { AppDB } from "../db.ts";
+import { handOverScores } from "../games/scores.ts";
 import { deviceId } from "../role.ts";
 import { changeProfile, myProfile } from "./profile.ts";
 import type { Session } from "./session.ts";
@@ -21,7 +22,10 @@ export function adoptAccount({ user }: Session): boolean {
   return AppDB.atomically(() => {
     // nothing of somebody else's profile becomes this user's
     if (isAnothers) AppDB.setSync("myProfile", {});
-    if (id) handOverPosts(deviceId(), id);
+    if (id) {
+      handOverPosts(deviceId(), id);
+      handOverScores([deviceId(), "local"], id);
+    }
     return markLoggedIn({
       ...account,
       // whoever signs in anew has told the phone more than the account knows
