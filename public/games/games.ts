@@ -8,7 +8,7 @@ import { startScreen } from "../shell/screen.ts";
 import { byId } from "../ui/dom.ts";
 import { toast, vibe } from "./feedback.ts";
 import { drawLeaderboard } from "./leaderboard.ts";
-import { type Ended, endRound, pauseRound, startRound, worthOf } from "./round.ts";
+import { type Ended, endRound, pauseRound, restRound, startRound, worthOf } from "./round.ts";
 import { drawSettings } from "./settings-view.ts";
 import { type LastRound, openShareScore } from "./share.ts";
 import { GAMES, type GameEntry } from "./table.ts";
@@ -139,7 +139,7 @@ startScreen(() => {
     show(to);
     return true;
   });
-  document.addEventListener("visibilitychange", () => document.hidden && pauseRound());
-  window.addEventListener("pagehide", pauseRound);
+  document.addEventListener("visibilitychange", () => document.hidden && restRound());
+  window.addEventListener("pagehide", restRound);
   show("hub");
 });

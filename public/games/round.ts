@@ -20,6 +20,8 @@ const EARLY_MS = 2;
 
 /** Stops the clock and the input of the running round, and stores it. */
 let pause: (() => void) | null = null;
+/** The page is out of sight: a clock stops, and a board without one only waits for its player. */
+let rest: (() => void) | null = null;
 /** Games whose stored round was begun since the page opened. */
 const begun = new Set<string>();
 
@@ -50,6 +52,7 @@ export function startRound<S extends object>(
     running = false;
     clearInterval(saving);
     pause = null;
+    rest = null;
   };
   const round: Round<S> = {
     get state() {
@@ -86,10 +89,12 @@ export function startRound<S extends object>(
     halt();
     save();
   };
+  rest = game.clock ? pause : save;
   if (game.clock) runClock(game.clock, round);
 }
 
 export const pauseRound = (): void => pause?.();
+export const restRound = (): void => rest?.();
 
 /** Forgets the stored round. */
 export function endRound(gameId: string): void {

@@ -101,7 +101,19 @@ test("a round waits while the player is away, and one press of back is one step"
   assert.equal(await page.innerText("#startGame"), "▶ شروع");
   await page.clock.runFor(5000);
   assert.deepEqual(await stored("pelmaroGameSessionsMap"), {});
-  await page.click("#startGame");
+
+  await page.keyboard.press("Escape");
+  await start(page, "arrows");
+  await page.evaluate(() => {
+    Object.defineProperty(document, "hidden", { value: true, configurable: true });
+    document.dispatchEvent(new Event("visibilitychange"));
+  });
+  await board(page, 0).tap();
+  assert.equal(
+    await page.innerText("#liveSc"),
+    "حرکت: 1",
+    "a board without a clock answers after the phone slept",
+  );
   await page.click("#menuButton");
   await page.keyboard.press("Escape");
   assert.ok(await page.isVisible("#play"), "with the side menu open, back closes it");
