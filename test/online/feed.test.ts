@@ -62,6 +62,16 @@ test("a published post meets its copy; nobody else's takes over an equal text", 
   }
 });
 
+test("a post without words meets its copy by the slides that went up", () => {
+  const slide = { mediaId: "m", remoteMediaId: "s1" };
+  seed({ portfolio: [{ id: "pf_1", caption: "", authorId: "me", media: [slide] }] });
+  merge({ posts: [server(1, { text: "", title: "نمونه کار", from: "me", media: [{ id: "s1" }] })] });
+  assert.deepEqual(
+    posts().map(({ id, remoteId }) => [id, remoteId]),
+    [["pf_1", "p_1"]],
+  );
+});
+
 test("the user's own posts are never dropped for others'", () => {
   const own = Array.from({ length: 150 }, (_, n) => ({ id: `pf_${n}`, caption: `${n}`, createdAt: at(1) }));
   seed({ portfolio: own });

@@ -183,13 +183,17 @@ export function mergePosts(
   return limited(newestPostsFirst([...news.reverse(), ...posts]));
 }
 
-/** A post of this user that was published before its answer arrived. Nobody else's takes over an equal text. */
+/**
+ * A post of this user that was published before its answer arrived: it has the server's slides or text. Nobody else's
+ * takes over an equal text.
+ */
 function isUnlinkedCopy(post: PortfolioPost, server: ServerPost, { account }: Viewer): boolean {
-  const text = (server.text || server.title).trim();
   const isAuthors = !!server.from && (server.from === account || server.from === post.authorId);
-  return (
-    !!text && isAuthors && isOwnPost(post) && !post.remoteId && idText(post.caption || post.text) === text
-  );
+  if (!isAuthors || !isOwnPost(post) || post.remoteId) return false;
+  const text = (server.text || server.title).trim();
+  const hasSlide = ({ id }: { id: string }) =>
+    !!post.media?.some(({ remoteMediaId }) => remoteMediaId === id);
+  return server.media.some(hasSlide) || (!!text && idText(post.caption || post.text) === text);
 }
 
 const linked = (post: PortfolioPost, { id }: ServerPost): PortfolioPost =>
