@@ -4,6 +4,7 @@ import type { AttendanceRecord, Job, WorkDay } from "../../public/common/records
 import { changeJob } from "../../public/core/jobs/change.ts";
 import { logDay, removeDay } from "../../public/core/jobs/day-log.ts";
 import {
+  getExistingJobFixed,
   jobsForAttendanceDate,
   measuredDay,
   plainDay,
@@ -87,6 +88,44 @@ test("a fixed amount holds for all of the worker's days on the job, and can be t
     [false, 500],
   ]);
   assert.deepEqual(onJob(), {});
+});
+
+test("a day's own amount outlasts every fixed amount for its job", () => {
+  const own = (id: string, date: string) => day(id, ["j1"], { date, amount: 800 });
+  const there = { workerId: "a", dayType: "full", mode: "day", hours: 8, amount: 5000 } as const;
+  const amounts = () => stored<AttendanceRecord[]>("workerAttendance_a").map(({ amount }) => amount);
+  start({ workers: [{ id: "a", payType: "custom" }] });
+  storeDay("a", own("a_1", "2025-06-09"));
+  storeDay("a", own("a_2", "2025-06-10"));
+  changeJob("j1", (changed) =>
+    logDay(changed, { date: "2025-06-10", assignments: [{ ...there, fixedMode: "new" }], note: "" }),
+  );
+  assert.deepEqual(amounts(), [5000, 5000]);
+  changeJob("j1", (changed) => removeDay(changed, workDays("j1").find(({ date }) => date === "2025-06-10")!));
+  assert.deepEqual(amounts(), [800, 5000], "off the job, the day is paid by itself");
+  removeJobFixed("a", "j1");
+  assert.deepEqual(amounts(), [800, 800]);
+});
+
+test("a job's fixed amount that was taken back is gone, also where a day names several jobs", () => {
+  start();
+  storeDay("a", day("a_1", ["j1", "j2"]), null, 1000);
+  removeJobFixed("a", "j2");
+  const [first, second] = stored<Job[]>("jobs");
+  assert.deepEqual([getExistingJobFixed("a", first!), getExistingJobFixed("a", second!)], [1000, 0]);
+});
+
+test("a morning and an afternoon on one job both stay when one of them is changed", () => {
+  const parts = [day("a_2", ["j1"], plainDay("half", 8)), day("a_1", ["j1"], plainDay("half", 8))];
+  start({ workerAttendance_a: parts });
+  storeDay("a", { ...parts[0]!, otAmount: 50 }, parts[0]);
+  assert.deepEqual(
+    stored<AttendanceRecord[]>("workerAttendance_a").map(({ id, otAmount }) => [id, otAmount]),
+    [
+      ["a_2", 50],
+      ["a_1", undefined],
+    ],
+  );
 });
 
 test("a day of several jobs takes the place of what each of them had", () => {

@@ -11,7 +11,7 @@ import { sameDayOf } from "../workers/days.ts";
 import { jobsOfDay } from "../workers/mirror.ts";
 import { loadWorkersList } from "../workers/store.ts";
 import { normalizeDayAssignments } from "./workdays.ts";
-import { fixedPayOf } from "./workers-pay.ts";
+import { daysWithFixedPay, fixedPayOf, ownAmountOf } from "./workers-pay.ts";
 
 /**
  * The days of a job, and their mirror in the attendance of each worker, from which the wages are counted. All of it
@@ -97,9 +97,10 @@ function syncWorkDayToWorkers(
     );
     const [old] = held;
     if (!old && !assignment) continue;
-    const others = records.filter((record) => !held.includes(record));
+    let others = records.filter((record) => !held.includes(record));
     if (assignment) {
       const pay = payOf(job, worker, assignment, old);
+      if (pay.fixedForJob) others = daysWithFixedPay(others, job.id, pay.amount ?? 0);
       const record = attendanceRecord(job, day, assignment, pay, old);
       if (!old && others.some(({ id }) => id === record.id)) record.id = newId("a_wl");
       logged.set(assignment, record.id);
@@ -119,7 +120,7 @@ function leaveJob(workerId: string, job: Job, date: string): void {
   const left = (record: AttendanceRecord): AttendanceRecord => {
     const jobIds = jobsOfDay(record).filter((one) => one !== id);
     if (jobIds.length) return { ...record, jobIds, jobId: jobIds[0] };
-    const unpaid = record.fixedForJob && { fixedForJob: false, amount: 0 };
+    const unpaid = record.fixedForJob && { fixedForJob: false, amount: ownAmountOf(record) ?? 0 };
     return { ...record, jobMode: "none", jobIds, jobId: "", jobTitle: "", ...unpaid };
   };
   saveWorkerAttendance(
@@ -132,7 +133,7 @@ function attendanceRecord(
   job: Job,
   day: Pick<WorkDay, "id" | "date" | "note">,
   { workerId, from, to, hours, dayType, mode }: WorkDayAssignment,
-  pay: Pick<AttendanceRecord, "amount" | "fixedForJob">,
+  pay: Pay,
   old?: AttendanceRecord,
 ): AttendanceRecord {
   // an old record keeps what was added on the worker's profile, overtime money above all; its time ranges are over
@@ -154,22 +155,24 @@ function attendanceRecord(
   };
 }
 
+type Pay = Pick<AttendanceRecord, "amount" | "fixedForJob" | "ownAmount">;
+
 /** A fixed amount that the job holds for the worker goes before all else; a new one is noted on the job. */
 function payOf(
   job: Job,
   worker: Worker,
   { fixedMode, amount }: WorkDayAssignment,
   old?: AttendanceRecord,
-): Pick<AttendanceRecord, "amount" | "fixedForJob"> {
+): Pay {
+  const ownAmount = old && ownAmountOf(old);
   const known = fixedPayOf(job, worker.id);
-  if (fixedMode !== "new" && known > 0) return { amount: known, fixedForJob: true };
+  if (fixedMode !== "new" && known > 0) return { amount: known, fixedForJob: true, ownAmount };
   const perJob = worker.payType === "per_job";
   const asked = fixedMode === "new" || perJob ? amount || (perJob ? (worker.wage ?? 0) : 0) : 0;
   if (asked <= 0) {
     // the amount of a worker on variable pay is entered on their profile
-    const entered = worker.payType === "custom" && !old?.fixedForJob;
-    return { amount: entered ? (old?.amount ?? 0) : 0 };
+    return { amount: (worker.payType === "custom" && ownAmount) || 0 };
   }
   job.workerFixedPay = { ...job.workerFixedPay, [worker.id]: asked };
-  return { amount: asked, fixedForJob: true };
+  return { amount: asked, fixedForJob: true, ownAmount };
 }

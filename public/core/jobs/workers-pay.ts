@@ -87,8 +87,12 @@ export const daysWithFixedPay = (
 ): AttendanceRecord[] =>
   records.map((record) => {
     if (record.jobId !== jobId) return record;
-    const { amount: held, ownAmount: kept, ...rest } = record;
-    const own = record.fixedForJob ? kept : held;
+    const { amount: _, ownAmount: __, ...rest } = record;
+    const own = ownAmountOf(record);
     if (amount > 0) return { ...rest, amount, fixedForJob: true, ...(own && { ownAmount: own }) };
     return { ...rest, fixedForJob: false, ...(own && { amount: own }) };
   });
+
+/** What a day is worth by itself, whether or not a fixed amount for its job stands in place of it. */
+export const ownAmountOf = ({ fixedForJob, amount, ownAmount }: AttendanceRecord): number | undefined =>
+  (fixedForJob ? ownAmount : amount) || undefined;

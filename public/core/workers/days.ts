@@ -69,7 +69,7 @@ export function getExistingJobFixed(workerId: string, job: Job): number {
   const held = fixedPayOf(job, workerId);
   if (held > 0) return held;
   const marked = loadWorkerAttendance(workerId).find(
-    (day) => day.fixedForJob && jobsOfDay(day).includes(idText(job.id)) && amountOf(day.amount) > 0,
+    (day) => day.fixedForJob && sameId(day.jobId, job.id) && amountOf(day.amount) > 0,
   );
   return amountOf(marked?.amount);
 }
@@ -111,10 +111,14 @@ export const storeDay = (
   change(workerId, (days, jobs) => {
     const jobIds = jobsOfDay(day);
     // of all jobs of a date at once: what each of them had recorded by itself is in it now
-    const isWithin = (one: AttendanceRecord) =>
-      one.date === day.date && jobsOfDay(one).length > 0 && jobsOfDay(one).every((id) => jobIds.includes(id));
+    const isWithin = (one: AttendanceRecord, whole: AttendanceRecord) =>
+      one.date === whole.date &&
+      jobsOfDay(one).length > 0 &&
+      jobsOfDay(one).every((id) => jobsOfDay(whole).includes(id));
+    // what stood beside the replaced day already, as a morning beside an afternoon, is none of this change's
+    const stays = (one: AttendanceRecord) => !isWithin(one, day) || (replaced && isWithin(one, replaced));
     const others = days.filter(
-      (one) => !sameId(one.id, day.id) && !sameId(one.id, replaced?.id) && !isWithin(one),
+      (one) => !sameId(one.id, day.id) && !sameId(one.id, replaced?.id) && stays(one),
     );
     const mirrored = mirrorOntoJobs(jobs, workerId, replaced, day);
     return fixedPay > 0
