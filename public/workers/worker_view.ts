@@ -9,7 +9,7 @@ import { drawAttendanceForm, startAttendanceForm } from "./profile/attendance-fo
 import { dayList } from "./profile/days.ts";
 import { drawHead } from "./profile/head.ts";
 import { loadMore } from "./profile/on-demand.ts";
-import { load, page } from "./profile/page.ts";
+import { followToday, load, page } from "./profile/page.ts";
 
 /** The profile of a worker: the account, the worked days, and everything paid. */
 
@@ -40,6 +40,7 @@ startScreen(() => {
   openTab("attend", attendancePanel);
   setTimeout(loadMore, 100);
   publish("render", () => {
+    followToday();
     if (load()) draw();
     else openPage("workers");
   });

@@ -104,6 +104,44 @@ test("a day is recorded with its job, changed and removed; the same day is not p
   ]);
 });
 
+test("a worked day keeps its pay when its job is gone, or when it is entered again without one", async () => {
+  const day = { dayType: "full", mode: "day", from: "08:00", to: "16:00", hours: 8, jobTitle: "سیم کشی" };
+  const { page, stored, dialogs } = await open("worker_view", {
+    query: "id=w1",
+    store: {
+      workers: [{ ...ali, payType: "custom" }],
+      jobs: [job],
+      workerAttendance_w1: [
+        { ...day, id: "a_2", date: "2025-06-10", amount: 0, jobId: "j1", jobIds: ["j1"] },
+        { ...day, id: "a_1", date: "2025-06-08", amount: 3000, fixedForJob: true, jobId: "x", jobIds: ["x"] },
+      ],
+    },
+  });
+  await page.getByLabel("مبلغ این حضور").fill("۹۰۰۰");
+  await page.locator("#addAttendance").click();
+  await page.locator(".balance").getByText("۱۲٬۰۰۰").waitFor();
+
+  await page.locator(".day-card").last().getByText("ویرایش").click();
+  await page.locator("#editAttendance").getByLabel("مبلغ اضافهکار این روز").fill("۵۰۰");
+  await page.locator("#editAttendance").getByText("ذخیره").click();
+  await page.locator(".balance").getByText("۱۲٬۵۰۰").waitFor();
+  assert.deepEqual(
+    (await stored<AttendanceRecord[]>("workerAttendance_w1")).map(({ jobId }) => jobId),
+    ["j1", "x"],
+  );
+  assert.equal(dialogs.length, 1);
+});
+
+test("a profile left open overnight records the new day", async () => {
+  const { page, stored } = await open("worker_view", { query: "id=w1", store: { workers: [ali] } });
+  await page.clock.fastForward("24:00:00");
+  await page.evaluate(() => dispatchEvent(new Event("focus")));
+  await page.clock.runFor(2000);
+  await page.locator("#addAttendance").click();
+  await page.locator(".day-card").waitFor();
+  assert.equal((await stored<AttendanceRecord[]>("workerAttendance_w1"))[0]?.date, "2025-06-11");
+});
+
 test("who is paid more than is owed gets the rest as a bonus, if the user says so", async () => {
   const day = { id: "a_1", date: "2025-06-09", dayType: "full", mode: "day", hours: 8 };
   const { page } = await open("worker_view", {

@@ -1,5 +1,5 @@
 import { html, nothing } from "lit-html";
-import { idText } from "../../common/ids.ts";
+import { idText, sameId } from "../../common/ids.ts";
 import { amountOf, faDigits } from "../../common/money.ts";
 import type { AttendanceRecord, Job } from "../../common/records.ts";
 import { AppDB } from "../../core/db.ts";
@@ -73,6 +73,13 @@ const kind = {
 
 const ownJobs = (): string[] => jobsOfDay(edited);
 
+/** All jobs, and those of the day that were deleted since: it keeps them, and what they pay. */
+function knownJobs(): Job[] {
+  const jobs = AppDB.list("jobs");
+  const gone = ownJobs().filter((id) => !jobs.some((job) => sameId(job.id, id)));
+  return [...jobs, ...gone.map((id): Job => ({ id, title: edited.jobTitle ?? "", status: "cancelled" }))];
+}
+
 const sheet = formSheet("editAttendance", () => ({
   title: "ویرایش حضور",
   body: html`
@@ -80,7 +87,7 @@ const sheet = formSheet("editAttendance", () => ({
     ${hoursFields(draft, hints())}
     ${selectField("نوع حضور", kind, "value", KINDS)}
     ${moneyField("مبلغ اضافهکار این روز (دلخواه)", draft, "otAmount", { placeholder: "اختیاری" })}
-    ${jobField("مرتبط با کار (اختیاری)", draft, offeredJobs(draft, ownJobs()), "همه کارهای این تاریخ", fixedNote())}
+    ${jobField("مرتبط با کار (اختیاری)", draft, offeredJobs(draft, knownJobs(), ownJobs()), "همه کارهای این تاریخ", fixedNote())}
     ${tickField("مبلغ ثابت برای این کار", draft, "fixed")}
     ${
       draft.fixed
@@ -115,7 +122,7 @@ function fixedNote(): unknown {
 }
 
 function linkedJobs(): Job[] {
-  const jobs = AppDB.list("jobs");
+  const jobs = knownJobs();
   if (draft.job !== ALL_JOBS) return jobs.filter(({ id }) => idText(id) === draft.job);
   // left as it was, the day keeps the jobs that it had
   const same = edited.jobMode === "today" && edited.date === draft.date;
@@ -144,6 +151,7 @@ function saveEditAtt(): void {
     ...hours,
     amount: fixedPay || (custom ? draft.amount : 0),
     fixedForJob: fixedPay > 0,
+    ownAmount: fixedPay > 0 ? draft.amount : undefined,
     otAmount: draft.otAmount,
     ...linkTo(draft, jobs, "کارهای این تاریخ"),
   };

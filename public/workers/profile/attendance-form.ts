@@ -4,6 +4,7 @@ import { todayLocal } from "../../common/jalali.ts";
 import { amountOf, faDigits } from "../../common/money.ts";
 import type { AttendanceRecord, Job } from "../../common/records.ts";
 import { AppDB } from "../../core/db.ts";
+import { ownAmountOf } from "../../core/jobs/workers-pay.ts";
 import { hoursBetween } from "../../core/workers/attendance.ts";
 import {
   getExistingJobFixed,
@@ -29,7 +30,7 @@ import {
   readHours,
   WHOLE_DAY,
 } from "./day-fields.ts";
-import { page, workedDays, worker } from "./page.ts";
+import { page, startsToday, workedDays, worker } from "./page.ts";
 
 /** The form that records a worked day. What it holds stays while the page is open, and outlives a redraw. */
 
@@ -43,7 +44,7 @@ interface Draft extends DayDraft {
   fixedOf: string;
 }
 
-const draft: Draft = {
+const draft = startsToday<Draft>({
   date: todayLocal(),
   mode: "day",
   dayType: "full",
@@ -54,7 +55,7 @@ const draft: Draft = {
   fixed: false,
   fixedAmount: 0,
   fixedOf: "",
-};
+});
 
 let root: HTMLElement;
 
@@ -184,7 +185,8 @@ function addAttendance(): void {
     return;
   }
   const fixedPay = asked || held;
-  const own = worker().payType === "custom" ? draft.amount : 0;
+  const custom = worker().payType === "custom";
+  const own = custom ? draft.amount : 0;
   const day: AttendanceRecord = {
     id: `a_${Date.now()}`,
     date: draft.date,
@@ -198,8 +200,10 @@ function addAttendance(): void {
   if (same && !confirm("حضور این روز قبلاً ثبت شده است. مورد جدید جای آن را بگیرد؟")) return;
   // the record stays the same one, whichever screen made it; named without a job, it keeps the one that it has
   const kept =
-    same && !linked.length && jobsOfDay(same).length ? { ...same, ...hours, otAmount: draft.otAmount } : null;
-  const stored = kept ?? (same ? { ...same, ...day, id: same.id } : day);
+    same && !linked.length && jobsOfDay(same).length
+      ? { ...same, ...hours, otAmount: draft.otAmount, ...(custom && !same.fixedForJob && { amount: own }) }
+      : null;
+  const stored = kept ?? (same ? { ...same, ...day, id: same.id, ownAmount: ownAmountOf(same) } : day);
   if (!storeDay(worker().id, stored, same, asked)) return;
   Object.assign(draft, { mode: "day", dayType: "full", job: "", otAmount: 0, fixed: false, fixedOf: "" });
   page.redraw();

@@ -64,11 +64,19 @@ const rangeRow = (draft: DayDraft, range: TimeRange, i: number): TemplateResult 
 export const dayField = (label: string, draft: DayDraft): TemplateResult =>
   dateField(label, draft, "date", { years: [5, 5], latest: todayLocal() });
 
-const STATUS_LABELS: Record<string, string> = { done: "انجامشده", inprogress: "در حال انجام" };
+const STATUS_LABELS: Record<string, string> = {
+  done: "انجامشده",
+  inprogress: "در حال انجام",
+  postponed: "تعویق",
+  cancelled: "کنسل",
+};
 
 /** The jobs offered for the draft's date; `own` are those that a recorded day has already. */
-export const offeredJobs = ({ date }: DayDraft, own: readonly string[] = []): Job[] =>
-  jobsForAttendanceDate(AppDB.list("jobs"), date, own);
+export const offeredJobs = (
+  { date }: DayDraft,
+  jobs: readonly Job[] = AppDB.list("jobs"),
+  own: readonly string[] = [],
+): Job[] => jobsForAttendanceDate(jobs, date, own);
 
 export function jobField(
   label: unknown,

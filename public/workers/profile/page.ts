@@ -1,3 +1,4 @@
+import { todayLocal } from "../../common/jalali.ts";
 import type { AttendanceRecord, Worker } from "../../common/records.ts";
 import { loadWorkerAttendance } from "../../core/workers/attendance.ts";
 import { loadMoney, type MoneyKind } from "../../core/workers/payments.ts";
@@ -23,6 +24,22 @@ export function load(): boolean {
   const worker = find();
   if (worker) shown = worker;
   return !!worker;
+}
+
+const dated: { date: string }[] = [];
+let today = todayLocal();
+
+/** The form starts on today. */
+export function startsToday<T extends { date: string }>(draft: T): T {
+  dated.push(draft);
+  return draft;
+}
+
+/** Whoever comes back to a page that stood open overnight finds the forms that stood on today on the new day. */
+export function followToday(): void {
+  const now = todayLocal();
+  for (const draft of dated) if (draft.date === today) draft.date = now;
+  today = now;
 }
 
 export const worker = (): Worker => shown;

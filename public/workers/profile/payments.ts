@@ -10,11 +10,11 @@ import { showFullPhoto } from "../../media/person-photo.ts";
 import { dotted } from "../../ui/dotted.ts";
 import { cancelButton, drawOnChange, formSheet } from "../../ui/drawn-sheet.ts";
 import { dateField, field, moneyField } from "../../ui/fields.ts";
-import { accountOf, money, page, worker } from "./page.ts";
+import { accountOf, money, page, startsToday, worker } from "./page.ts";
 
 /** Wages paid to the worker. What the form holds stays while the page is open. */
 
-const draft = { date: todayLocal(), amount: 0, note: "", receipt: "" };
+const draft = startsToday({ date: todayLocal(), amount: 0, note: "", receipt: "" });
 
 let root: HTMLElement;
 
