@@ -195,12 +195,11 @@ function changeRow(
       !!Accounting.recordPayment(customerId, { ...details, id: ledgerId, paymentId: id, amount })
     );
   }
-  return Accounting.editPaymentEntry(row.id, {
-    date,
-    method,
-    note,
-    ...(resized ? { amount, allocations: resize(row.allocations).map(asOn(payment)) } : {}),
-  });
+  const details = { date, method, note };
+  if (!resized) return Accounting.editPaymentEntry(row.id, details);
+  const { allocations, freed } = Accounting.withFreed(row);
+  const shares = resize(allocations).map(asOn(payment));
+  return Accounting.editPaymentEntry(row.id, { ...details, amount, allocations: shares, freed });
 }
 
 /** What was settled with a discount stays settled: the discount is whatever the payment leaves open. */

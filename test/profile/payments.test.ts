@@ -76,6 +76,15 @@ test("a receipt shrinks and grows with its shares, and keeps its tip", () => {
   }
 });
 
+test("an amount typed too high and put right pays and forgives the same again", () => {
+  const job = { id: "j", customerId: reza.id, title: "j", amount: 900, scheduledAt: "2025-06-01" } as Job;
+  start({ savedInvoices: [bill("a", 800)], jobs: [job] });
+  const shares = [shareOf("invoice", "a", 800, 800), shareOf("job", "j", 900, 800, "discount")];
+  const { id, date } = savePayment(receipt(1600, shares))!;
+  for (const amount of [2600, 1600]) editPayment(id, { amount, date, method: "cash", note: "" });
+  assert.deepEqual([owed(), invoice("a").status], [0, "paid"]);
+});
+
 test("the discount of a settled invoice moves with its payment, on an account and without one", () => {
   for (const customerId of [reza.id, ""]) {
     start({ savedInvoices: [bill("a", 1000, { customerId })] });
@@ -107,6 +116,12 @@ test("a removed receipt takes its discount, its tip and the credit made out of t
   };
   assert.ok(removePayment(pay()));
   assert.deepEqual([owed(), stored("payments"), invoice("a").status], [1000, [], "unpaid"]);
+
+  // the credit may have become a tip again
+  const wavering = pay();
+  Accounting.convertCreditToTip(reza.id);
+  assert.ok(removePayment(wavering));
+  assert.deepEqual([owed(), active("bonus")], [1000, []]);
 
   const entry = AppTrash.softDeletePayment(pay())!;
   assert.equal(owed(), 1000);

@@ -84,6 +84,7 @@ import {
 import { settleAccounts } from "./settle.ts";
 import { cleanupOrphanLedger, releaseGoneDocuments } from "./shares.ts";
 import { expandAllocationsForJobs, shareForJob, sharesOnJob } from "./spread.ts";
+import { withFreed } from "./surplus.ts";
 import { formatMoney } from "./values.ts";
 import { recordWorkerLedger, voidWorkerLedgerByPaymentId } from "./workers.ts";
 
@@ -146,6 +147,7 @@ export const Accounting = {
   editPaymentEntry,
   shareForJob,
   sharesOnJob,
+  withFreed,
   changePaymentOnJob,
   voidPaymentEntry,
   voidAllForPaymentId,

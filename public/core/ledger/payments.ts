@@ -37,16 +37,18 @@ function payerOf(customerId: unknown, { allocations, invoiceId, jobId }: Payment
   return accountOf(invoiceId ? documentOwner("invoice", invoiceId) : documentOwner("job", jobId));
 }
 
-/** The test for the rows of one payment: itself, its discounts and tips, and the credit made out of a tip. */
+/** The rows of one payment: itself, its discounts and tips, and whatever credit and tips were made out of those. */
 function rowsOfPayment(paymentId: unknown, ledgerId?: unknown): LedgerEntry[] {
   const id = idText(paymentId);
-  const ofRow = new Set([id && `led_${id}`, idText(ledgerId)].filter(Boolean));
-  const names = new Set(id ? [id, ...ofRow] : ofRow);
+  const names = new Set([id, id && `led_${id}`, idText(ledgerId)].filter(Boolean));
+  const rows = records("ledger").filter((row) => row);
   const belongs = (row: LedgerEntry) =>
-    ofRow.has(idText(row.id)) || names.has(idText(row.paymentId)) || names.has(idText(row.linkedPaymentId));
-  const rows = records("ledger");
-  const tips = new Set(rows.filter((row) => row?.type === "bonus" && belongs(row)).map((row) => row.id));
-  return rows.filter((row) => row && (belongs(row) || (!!row.fromBonusId && tips.has(row.fromBonusId))));
+    [row.id, row.paymentId, row.linkedPaymentId, row.fromBonusId].some((name) => names.has(idText(name)));
+  for (let known = -1; known < names.size; ) {
+    known = names.size;
+    for (const row of rows) if (belongs(row)) names.add(idText(row.id));
+  }
+  return rows.filter(belongs);
 }
 
 /** Voids every row of a payment; the paid flags are the caller's to rewrite, or `voidPaymentEntry`'s. */

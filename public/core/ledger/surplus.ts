@@ -90,6 +90,26 @@ export function returnFreed(customerId: string): void {
   }
 }
 
+/**
+ * A payment's shares with what its own documents had no need of: an amount typed too high and put right then pays the
+ * same again. Credit that the ledger placed elsewhere meanwhile makes room for it.
+ */
+export function withFreed(row: LedgerEntry): Pick<LedgerEntry, "allocations" | "freed"> {
+  const isBack = ({ type, refId, autoCredit }: PaymentAllocation) =>
+    !autoCredit && documentOwner(type, refId) === row.customerId;
+  const { allocations: shares = [], freed = [] } = row;
+  const placed = shares.filter((share) => share.autoCredit);
+  let allocations = shares.filter((share) => !share.autoCredit);
+  let room = row.amount - sum(allocations, (share) => share.amount);
+  for (const share of [...freed.filter(isBack), ...placed]) {
+    const amount = Math.min(share.amount, room);
+    if (amount > TOLERANCE) allocations = joined(allocations, { ...share, amount });
+    room -= amount;
+  }
+  const rest = freed.filter((share) => !isBack(share));
+  return { allocations, freed: rest.length ? rest : undefined };
+}
+
 /** What its document still needs in money, before anything is forgiven; nothing while it is somebody else's, or gone. */
 function remainOf(customerId: string, { type, refId }: PaymentAllocation): number {
   if (documentOwner(type, refId) !== customerId) return 0;
