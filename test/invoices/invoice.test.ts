@@ -158,7 +158,10 @@ test("an edit keeps payments, pictures, dates and what it does not know", () => 
   assert.equal(saved.date, "2025-03-25", "the printed day, not the day of the classic save");
   assert.equal(invoiceDiscount(saved), invoiceDiscount(stored));
   assert.equal(invoiceForm(modern).dueDays, 45);
-  assert.equal(classicRecord("inv_2", classicForm(modern), {}, modern).items?.[1]?.note, "زرد");
+  const inClassic = classicRecord("inv_2", classicForm(modern), {}, modern);
+  assert.deepEqual([inClassic.items?.[1]?.note, inClassic.date], ["زرد", modern.date]);
+  const redated = classicRecord("inv_2", { ...classicForm(modern), jy: 1404, jm: 2, jd: 11 }, {}, modern);
+  assert.equal(redated.date, "2025-05-01");
 });
 
 test("settings: stored fields win, empty seller fields come from the lists, the payment text from its parts", () => {

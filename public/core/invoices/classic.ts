@@ -1,5 +1,5 @@
 import { isRealCustomer } from "../../common/ids.ts";
-import { dateText, isoToJalaliParts, todayUtc } from "../../common/jalali.ts";
+import { dateText, isoToJalaliParts, jalaliPartsToIso, todayUtc } from "../../common/jalali.ts";
 import { readNumber } from "../../common/money.ts";
 import type { Invoice, InvoiceLine, PayStatus } from "../../common/records.ts";
 import {
@@ -188,7 +188,7 @@ export function classicRecord(
     customerAddress: first(form.buyerAddresses),
     jobId: form.jobId || null,
     linkedJobId: form.jobId || null,
-    date: todayUtc(),
+    date: savedDay(form, stored),
     jalaliDate: dateText(form),
     items: form.items.filter((line) => line.name.trim()).map(recordLine),
     total: totals.total,
@@ -219,6 +219,13 @@ export function classicRecord(
   };
   record.status = stored?.paidAmount ? payState(record, stored) : form.status;
   return record;
+}
+
+/** An edit leaves an invoice in the month in which it counts, unless the user puts its date right. */
+function savedDay(form: ClassicForm, stored?: Invoice | null): string {
+  if (!stored?.date) return todayUtc();
+  const same = dateText(form) === dateText(classicForm(stored));
+  return same ? stored.date : jalaliPartsToIso(form.jy, form.jm, form.jd);
 }
 
 export function recordLine(line: ClassicLine): InvoiceLine {
