@@ -159,6 +159,26 @@ test("back on the job amount question keeps the two apart, and leaves one invoic
   assert.equal((await stored("jobs"))[0].amount, 1_500_000);
 });
 
+test("a tap into a line's fields changes nothing; what is typed replaces what stood there", async () => {
+  const line = { ...row, price: 85_000, discount: 5000 };
+  const { page } = await builder({ store: { invoice: [line] } });
+  const shown = () => page.textContent(".line-text small");
+  const before = await shown();
+  await page.click(".line-open");
+  for (const id of ["iCount", "iDisc", "iUnit", "iName"]) await page.tap(`#${id}`);
+  await page.clock.runFor(300);
+  await page.click("#itemSheet .btn-primary");
+  assert.equal(await shown(), before);
+
+  await page.click(".line-open");
+  await page.tap("#iCount");
+  await page.keyboard.type("3");
+  await page.tap("#iUnit");
+  await page.click("#unitSuggestBox >> text=رول");
+  await page.click("#itemSheet .btn-primary");
+  assert.match((await shown())!, /^۳ رول × /);
+});
+
 test("whoever cuts a link, or deletes the invoice, is told what stays in the job's amount", async () => {
   const inJob = { jobId: "j1", linkedJobId: "j1", jobAmountApplied: true, jobAmountMode: "add" };
   const store = { editInvoiceId: "inv_9", savedInvoices: [{ ...savedInvoice, ...inJob }] };

@@ -36,6 +36,8 @@ const NEW_LINE = {
   count: 1,
   price: 0,
   unit: "عدد",
+  /** What the unit's field held when it was entered: it is emptied, so that all units are offered. */
+  formerUnit: "عدد",
   disc: 0,
   percent: 0,
   byPercent: false,
@@ -61,6 +63,7 @@ export function editItem(index: number): void {
     count: stored.count,
     price: stored.price,
     unit: stored.unit || "عدد",
+    formerUnit: stored.unit || "عدد",
     disc: byPercent ? 0 : stored.discount || 0,
     percent: byPercent ? (stored.discountPercent ?? 0) : 0,
     byPercent,
@@ -72,10 +75,8 @@ export function editItem(index: number): void {
   sheet.open();
 }
 
-/** A field that is emptied for typing when it is entered. */
-const emptied = (key: "count" | "disc" | "percent") => () => {
-  line[key] = 0;
-};
+/** Typing replaces what stands in a field; a tap alone changes nothing. */
+const select = ({ target }: Event) => (target as HTMLInputElement).select();
 
 const sheet = formSheet("itemSheet", () => ({
   title: line.index < 0 ? "آیتم جدید" : "ویرایش آیتم",
@@ -84,7 +85,7 @@ const sheet = formSheet("itemSheet", () => ({
   body: html`
     ${field("نام", line, "name", { id: "iName", placeholder: "نام آیتم" })}
     <div class="fields">
-      ${numberField("تعداد", line, "count", { id: "iCount", entered: emptied("count") })}
+      ${numberField("تعداد", line, "count", { id: "iCount", entered: select })}
       ${moneyField("قیمت", line, "price", { id: "iPrice", placeholder: "۰ تومان", exact: true })}
     </div>
     ${unitField()}
@@ -94,13 +95,13 @@ const sheet = formSheet("itemSheet", () => ({
         ? numberField("تخفیف (٪)", line, "percent", {
             id: "iDiscPercent",
             placeholder: "مثلاً ۱۰",
-            entered: emptied("percent"),
+            entered: select,
           })
         : moneyField("تخفیف (تومان)", line, "disc", {
             id: "iDisc",
             placeholder: "۰ تومان",
             exact: true,
-            entered: emptied("disc"),
+            entered: select,
           })
     }
     ${tickField("نمایش قیمت × تعداد", line, "showPriceCount", { id: "swPriceCount" })}
@@ -109,8 +110,13 @@ const sheet = formSheet("itemSheet", () => ({
   actions: [saveButton("ذخیره", saveItemSheet), cancelButton("کنسل")],
 }));
 
+const writtenUnit = () => line.unit.trim() || line.formerUnit;
+
 function unitField() {
-  const enter = () => Object.assign(line, { unitsOpen: true, unit: "" });
+  const enter = () => {
+    line.formerUnit = writtenUnit();
+    Object.assign(line, { unitsOpen: true, unit: "" });
+  };
   return html`<div class="field" @focusout=${hideUnitsSoon}>
     <div class="row spread">
       <label class="field-label" for="iUnit">واحد شمارش</label>
@@ -133,6 +139,7 @@ function hideUnitsSoon(): void {
   setTimeout(() => {
     if (document.activeElement?.id === "iUnit") return;
     line.unitsOpen = false;
+    line.unit = writtenUnit();
     sheet.draw();
   }, HIDE_UNITS_MS);
 }
@@ -146,7 +153,7 @@ function enterDiscount(): void {
 function saveItemSheet() {
   const name = line.name.trim();
   if (!name) return alert("نام آیتم را وارد کنید");
-  const unit = line.unit.trim() || "عدد";
+  const unit = writtenUnit();
   offerUnit(unit, UNITS);
   const count = Math.abs(line.count) || 1;
   const { index, byPercent } = line;
