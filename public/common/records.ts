@@ -333,6 +333,8 @@ export interface WorkerMoney {
 export interface WorkerPayment extends WorkerMoney {
   /** A picture of the receipt, as a data URL. */
   receipt?: string | null;
+  /** Where the surplus was made a bonus: what was owed. What the payment holds beyond it is that bonus. */
+  owed?: number;
   /** The day of older records. */
   paidAt?: string;
   createdAt?: string;

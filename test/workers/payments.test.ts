@@ -56,6 +56,10 @@ test("what is paid beyond the debt may be a bonus", () => {
   const [{ id } = { id: "" }] = payments();
   editPayment(ali, id, { amount: 1_200_000, note: "", date: "2025-06-10" });
   assert.deepEqual(bonuses(), [200_000]);
+  for (const amount of [2_000_000, 150_000, 1_500_000]) {
+    editPayment(ali, id, { amount, note: "", date: "2025-06-10" });
+  }
+  assert.deepEqual(bonuses(), [500_000], "put right again, the account is settled as before");
   removeMoney("payments", ali, id);
   assert.deepEqual([bonuses(), booked()], [[], []]);
 });

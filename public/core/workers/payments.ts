@@ -47,10 +47,7 @@ export function payWorker(worker: Worker, entry: PaymentEntry, surplus = 0): boo
   const note = entry.note || defaultNote("payments", worker);
   return AppDB.atomically(() => {
     const payment = add("payments", worker, { ...entry, note });
-    if (!payment || surplus <= 0) return !!payment;
-    const reason = [entry.note, "مازاد پرداخت → تشویق"].filter(Boolean).join(" · ");
-    const bonus = { amount: surplus, note: reason, date: todayUtc(), ofPayment: payment.id };
-    return !!add("bonuses", worker, bonus);
+    return !!payment && setSurplus(worker, { id: payment.id, note: entry.note }, undefined, surplus);
   });
 }
 
@@ -70,7 +67,7 @@ function add(kind: MoneyKind, worker: Worker, entry: Omit<WorkerPayment, "id">):
   });
 }
 
-/** The receipt stays as it was; the ledger gets a new row. */
+/** The receipt stays as it was; the ledger gets a new row. A bonus made of the payment's surplus follows it. */
 export const editPayment = (
   worker: Worker,
   id: string,
@@ -78,10 +75,13 @@ export const editPayment = (
 ): boolean =>
   AppDB.atomically(() => {
     const old = loadMoney("payments", worker.id).find((one) => sameId(one.id, id));
+    if (!old) return false;
+    const bonus = bonusOf(worker, id);
+    const owed = old.owed ?? (bonus && amountOf(old.amount) - amountOf(bonus.amount));
+    const surplus = owed === undefined ? 0 : Math.max(0, change.amount - owed);
     return (
-      !!old &&
-      replace("payments", worker, old, { ...old, ...change }) &&
-      lowerSurplus(worker, id, amountOf(old.amount) - change.amount)
+      replace("payments", worker, old, { ...old, ...change, owed }) &&
+      setSurplus(worker, { id, note: change.note }, bonus, surplus)
     );
   });
 
@@ -94,28 +94,52 @@ function replace(kind: MoneyKind, worker: Worker, old: WorkerPayment, record: Wo
   return !!ledgerId && save(kind, worker.id, changed);
 }
 
-/** A payment that was too large by mistake leaves no bonus behind. */
-function lowerSurplus(worker: Worker, paymentId: string, less: number): boolean {
-  const bonus = loadMoney("bonuses", worker.id).find(({ ofPayment }) => sameId(ofPayment, paymentId));
-  if (!bonus || less <= 0) return true;
-  const amount = amountOf(bonus.amount) - less;
-  return amount > 0
-    ? replace("bonuses", worker, bonus, { ...bonus, amount })
-    : removeMoney("bonuses", worker, bonus.id);
+const bonusOf = (worker: Worker, paymentId: string): WorkerPayment | undefined =>
+  loadMoney("bonuses", worker.id).find(({ ofPayment }) => sameId(ofPayment, paymentId));
+
+/** The bonus that a payment's surplus is. A payment that was wrong for a while leaves no trace in the account. */
+function setSurplus(
+  worker: Worker,
+  { id, note }: { id: string; note: string },
+  bonus: WorkerPayment | undefined,
+  amount: number,
+): boolean {
+  if (amount === amountOf(bonus?.amount)) return true;
+  if (!amount) return drop("bonuses", worker, bonus!);
+  if (bonus) return replace("bonuses", worker, bonus, { ...bonus, amount });
+  const reason = [note, "مازاد پرداخت → تشویق"].filter(Boolean).join(" · ");
+  return !!add("bonuses", worker, { amount, note: reason, date: todayUtc(), ofPayment: id });
 }
 
 export const removeMoney = (kind: MoneyKind, worker: Worker, id: string): boolean =>
   AppDB.atomically(() => {
-    const records = loadMoney(kind, worker.id);
-    const old = records.find((one) => sameId(one.id, id));
+    const old = loadMoney(kind, worker.id).find((one) => sameId(one.id, id));
     if (!old) return true;
-    const left = records.filter((one) => one !== old);
+    const bonus = kind === "payments" ? bonusOf(worker, id) : undefined;
     return (
-      unbook(old) &&
-      save(kind, worker.id, left) &&
-      (kind !== "payments" || lowerSurplus(worker, id, amountOf(old.amount)))
+      drop(kind, worker, old) &&
+      (!bonus || drop("bonuses", worker, bonus)) &&
+      (!old.ofPayment || forgetSurplus(worker, old.ofPayment))
     );
   });
+
+const drop = (kind: MoneyKind, worker: Worker, record: WorkerPayment): boolean =>
+  unbook(record) &&
+  save(
+    kind,
+    worker.id,
+    loadMoney(kind, worker.id).filter((one) => one.id !== record.id),
+  );
+
+/** The user has taken the bonus back: the payment makes no other. */
+const forgetSurplus = (worker: Worker, paymentId: string): boolean =>
+  save(
+    "payments",
+    worker.id,
+    loadMoney("payments", worker.id).map((one) =>
+      sameId(one.id, paymentId) ? { ...one, owed: undefined } : one,
+    ),
+  );
 
 const defaultNote = (kind: MoneyKind, { name }: Worker): string => `${KINDS[kind].note} — ${name || "نیرو"}`;
 
