@@ -425,6 +425,15 @@ test("a wrong customer, job or answer that is put right leaves no trace in any j
   }
 
   open({ jobs: [job("j", 500)] });
+  const instead = Accounting.saveInvoice(invoice("i", 300, { jobId: "j" }), "replace")!;
+  Accounting.saveInvoice({ ...instead, total: 350 });
+  assert.equal(
+    Accounting.quickCustomerNet(reza),
+    350,
+    "an edit without an answer goes on in the job's place",
+  );
+
+  open({ jobs: [job("j", 500)] });
   Accounting.saveInvoice(invoice("i", 300, { jobId: "j" }), "add");
   Accounting.unlinkInvoiceFromJob("i");
   Accounting.setJobAmount("j", 500);

@@ -123,9 +123,13 @@ export function saveInvoice(invoice: Invoice, choice?: LinkChoice): Invoice | nu
       Object.assign(saved, { paidAmount: 0, settledDiscount: 0, status: "unpaid" });
     }
     if (job && isInJobAmount(saved)) {
-      const others = amountWithout(job, share);
-      saved._replacedAmount = choice === "replace" ? others : choice ? 0 : (share?.replaced ?? 0);
-      if (choice || share?.total !== total) setAmount(job, choice === "replace" ? total : others + total);
+      const without = amountWithout(job, share);
+      const replaced = share?.replaced ?? 0;
+      saved._replacedAmount = choice === "replace" ? without : choice ? 0 : replaced;
+      if (choice || share?.total !== total) {
+        const beside = choice === "add" ? without : without - replaced;
+        setAmount(job, choice === "replace" ? total : beside + total);
+      }
     }
     noteLeft(saved, stays);
     store(saved, before);
