@@ -132,6 +132,27 @@ test("a worked day keeps its pay when its job is gone, or when it is entered aga
   assert.equal(dialogs.length, 1);
 });
 
+test("a day given to a job with a fixed amount belongs to that amount", async () => {
+  const day = { dayType: "full", mode: "day", from: "08:00", to: "16:00", hours: 8 };
+  const onJob = { jobMode: "single", jobId: "j1", jobIds: ["j1"], amount: 5000, fixedForJob: true };
+  const { page } = await open("worker_view", {
+    query: "id=w1",
+    store: {
+      workers: [{ ...ali, payType: "custom" }],
+      jobs: [{ ...job, workerFixedPay: { w1: 5000 } }],
+      workerAttendance_w1: [
+        { ...day, id: "a_2", date: "2025-06-10", ...onJob },
+        { ...day, id: "a_1", date: "2025-06-08", amount: 800 },
+      ],
+    },
+  });
+  await page.locator(".balance").getByText("۵٬۸۰۰").waitFor();
+  await page.locator(".day-card").last().getByText("ویرایش").click();
+  await page.locator("#editAttendance").getByLabel("مرتبط با کار").selectOption("j1");
+  await page.locator("#editAttendance").getByText("ذخیره").click();
+  await page.locator(".balance").getByText("۵٬۰۰۰").waitFor();
+});
+
 test("a profile left open overnight records the new day", async () => {
   const { page, stored } = await open("worker_view", { query: "id=w1", store: { workers: [ali] } });
   await page.clock.fastForward("24:00:00");

@@ -95,7 +95,7 @@ const sheet = formSheet("editAttendance", () => ({
             placeholder: "مبلغ ثابت کار",
             hint: "اگر تیک بزنید این حضور با مبلغ ثابت کار محاسبه میشود.",
           })
-        : worker().payType === "custom"
+        : worker().payType === "custom" && !fixedNow()
           ? moneyField("مبلغ این حضور (حقوق متغیر)", draft, "amount", { placeholder: "مبلغ روز" })
           : nothing
     }`,
@@ -113,9 +113,14 @@ function hints() {
   };
 }
 
+/** What the worker gets for the whole job already: it holds for every day on it, this one included. */
+function fixedNow(): number {
+  const [main] = linkedJobs();
+  return main ? getExistingJobFixed(worker().id, main) : 0;
+}
+
 function fixedNote(): unknown {
-  const [job] = linkedJobs();
-  const held = draft.job !== ALL_JOBS && job ? getExistingJobFixed(worker().id, job) : 0;
+  const held = draft.job === ALL_JOBS ? 0 : fixedNow();
   return held
     ? html`این کار از قبل مبلغ ثابت <b>${faDigits(held)} تومان</b> دارد. با تیک زدن میتوانید مبلغ را تغییر دهید.`
     : nothing;
@@ -143,8 +148,7 @@ function saveEditAtt(): void {
     return;
   }
   const custom = worker().payType === "custom";
-  const held = draft.fixed || custom || !jobs[0] ? 0 : getExistingJobFixed(worker().id, jobs[0]);
-  const fixedPay = draft.fixed ? draft.fixedAmount : held;
+  const fixedPay = draft.fixed ? draft.fixedAmount : fixedNow();
   const day: AttendanceRecord = {
     ...edited,
     date: draft.date,

@@ -113,9 +113,8 @@ function linkedJobs(jobs: readonly Job[]): Job[] {
   return jobs.filter(({ id }) => idText(id) === draft.job);
 }
 
-/** What the worker already gets for the whole job, where the day belongs to just one. */
-const fixedNow = (linked: readonly Job[]): number =>
-  linked.length === 1 ? getExistingJobFixed(worker().id, linked[0]!) : 0;
+/** What the worker already gets for the whole job; of several the first is the one that pays the day. */
+const fixedNow = ([main]: readonly Job[]): number => (main ? getExistingJobFixed(worker().id, main) : 0);
 
 function payFields(jobs: readonly Job[]): unknown {
   const linked = linkedJobs(jobs);
@@ -127,7 +126,7 @@ function payFields(jobs: readonly Job[]): unknown {
 }
 
 function fixedPayBox(linked: readonly Job[]): TemplateResult {
-  const held = fixedNow(linked);
+  const held = linked.length === 1 ? fixedNow(linked) : 0;
   const chosen = linked.map(({ id }) => id).join();
   // another job is another question; who is paid by the job is asked at once
   if (draft.fixedOf !== chosen)
