@@ -101,7 +101,10 @@ export const phoneField = <S extends object>(
   look: FieldLook = {},
 ): TemplateResult => field(label, state, key, { ...look, type: "tel", latin: true });
 
-/** Any number of phones, a row each; there is always one to write into. The list is changed in place. */
+/**
+ * Any number of phones, a row each; there is always one to write into. The list is changed in place. A row has room for
+ * the blanks of a pasted number as well.
+ */
 export function phonesField(label: string, phones: string[], placeholder: string): TemplateResult {
   if (!phones.length) phones.push("");
   const add = ({ currentTarget }: Event) => {
@@ -118,7 +121,7 @@ export function phonesField(label: string, phones: string[], placeholder: string
     <span class="field-label">${label}</span>
     ${phones.map(
       (phone, i) => html`<div class="row phone-row">
-        <input type="tel" maxlength="15" placeholder=${placeholder} aria-label=${label} data-no-format="1" autocomplete="off"
+        <input type="tel" maxlength="20" placeholder=${placeholder} aria-label=${label} data-no-format="1" autocomplete="off"
           .value=${live(phone)} @input=${typed(i)}>
         <button type="button" class="btn-danger" @click=${() => phones.splice(i, 1)}>حذف</button>
       </div>`,

@@ -58,11 +58,11 @@ test("a customer is added and edited, and what the form does not show is kept", 
   await page.click("text=ذخیره");
   assert.deepEqual(dialogs, ["نام مشتری را وارد کنید"]);
   await page.fill("#customerName", " نو ");
-  await page.fill("#customerPhonesBox input", "0912 111 2233");
+  await page.fill("#customerPhonesBox input", "+98 912 111 2233");
   await page.click("text=ذخیره");
   const [made] = (await stored<any[]>("customers")).slice(-1);
   assert.match(made.id, /^c_\d+_\d+$/);
-  assert.deepEqual([made.name, made.phones, made.phone], ["نو", ["09121112233"], "09121112233"]);
+  assert.deepEqual([made.name, made.phones, made.phone], ["نو", ["+989121112233"], "+989121112233"]);
 
   await hold(page, "پروین", "edit");
   assert.equal(await page.inputValue("#customerAlias"), "شرکت");
@@ -121,6 +121,8 @@ test("selected customers go to the trash with their ledger rows, the hidden ones
   await hold(page, "پروین", "select");
   await page.locator("[data-key]", { hasText: "یاسر" }).click();
   assert.equal(await page.innerText("#bulkCount"), "2 انتخابشده");
+  await page.setViewportSize({ width: 320, height: 740 });
+  assert.ok((await page.locator("#bulkCount").boundingBox())!.height < 32, "the count stands in one line");
   await page.click("#searchToggle");
   await page.fill("#searchInput", "آرش");
   await page.waitForFunction(() => "AppTrash" in window);

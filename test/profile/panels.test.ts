@@ -17,7 +17,7 @@ const jobs: Partial<Job>[] = [
     address: "آزادی",
     completedAt: "2025-01-01",
   },
-  { id: "lamp", customerId: "reza", title: "لوستر", amount: 200_000, status: "todo" },
+  { id: "lamp", customerId: "reza", title: "LED", amount: 200_000, status: "todo" },
   { id: "off", customerId: "reza", title: "کنسل", amount: 900_000, status: "cancelled" },
 ];
 const savedInvoices: Partial<Invoice>[] = [
@@ -62,6 +62,8 @@ test("debt becomes discount and debt again, credit a tip and credit again", asyn
 
   await page.click("#newPaymentBtn");
   await page.fill("#paymentAmount", "2000000");
+  const lamp = page.locator(".alloc-line bdi", { hasText: "LED" });
+  assert.equal(await lamp.evaluate((title) => getComputedStyle(title).direction), "rtl");
   await page.getByText("بستانکار مشتری").click();
   await page.getByText("ثبت واریزی").last().click();
   await page.waitForFunction(() => !document.querySelector("#paymentOverlay"));

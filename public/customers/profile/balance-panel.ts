@@ -42,7 +42,7 @@ const discountAction = () => html`
 
 const lineCard = ({ type, refId, title, date, total, paid, remain }: ChargeLine) => html`
   <article class="card">
-    <b><bdi>${title || (type === "invoice" ? "فاکتور" : "کار")}</bdi></b>
+    <b><bdi dir="rtl">${title || (type === "invoice" ? "فاکتور" : "کار")}</bdi></b>
     <small class="line-sums">${formatDate(date)} · مبلغ ${toman(total)} · پرداخت ${toman(paid)}${
       remain > 0 ? ` · مانده ${toman(remain)}` : ""
     }</small>

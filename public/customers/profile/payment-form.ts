@@ -87,7 +87,7 @@ const allocationLine = (line: AllocStateEntry, i: number) => html`
         .checked=${line.checked}
         @change=${(event: Event) => onAllocCheck(event.target as HTMLInputElement, i)}
       >
-      <span class="row-facts"><bdi>${line.title}</bdi><small>${formatDate(line.date)}</small></span>
+      <span class="row-facts"><bdi dir="rtl">${line.title}</bdi><small>${formatDate(line.date)}</small></span>
       ${line.checked ? html`<b class="amount">${toman(line.alloc)}</b>` : ""}
     </label>
     ${
