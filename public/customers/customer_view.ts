@@ -1,7 +1,7 @@
 import { publish } from "../common/publish.ts";
 import { byId } from "../ui/dom.ts";
 import "../shell/app-mode.ts";
-import { openPage } from "../shell/links.ts";
+import { BackNav } from "../shell/back-nav.ts";
 import { startScreen } from "../shell/screen.ts";
 import { callCustomer, editCustomer, renderHeader } from "./profile/header.ts";
 import { loadSheets, openJobForm, openPaymentForm, startInvoice } from "./profile/on-demand.ts";
@@ -14,7 +14,7 @@ import { bindTabs, renderTab } from "./profile/tabs.ts";
 function start(): void {
   if (!showHandedCustomer()) {
     alert("مشتری پیدا نشد");
-    openPage("customers");
+    BackNav.goBack();
     return;
   }
   const buttons = {

@@ -41,7 +41,18 @@ function loadStack(): string[] {
 }
 
 const saveStack = (stack: string[]): unknown => setText(STACK_KEY, JSON.stringify(stack));
-const recordVisit = (): void => void saveStack(visit(loadStack(), thisScreen()));
+
+/** What the visited screens showed, by the id in their address; as long as the application runs. */
+const shownBy = (screen: string) => `appNavShown_${screen}`;
+
+function recordVisit(): void {
+  saveStack(visit(loadStack(), thisScreen()));
+  try {
+    sessionStorage.setItem(shownBy(thisScreen()), new URLSearchParams(location.search).get("id") ?? "");
+  } catch {
+    // back then leads to the screen as it opens by itself
+  }
+}
 
 /** Where back leads when the list of visits has nothing to offer. */
 function logicalParent(screen: string): string {
@@ -81,7 +92,8 @@ function openScreen(screen: string, lockFor: number): void {
   setTimeout(() => {
     locked = false;
   }, lockFor);
-  location.href = screen;
+  const shown = sessionStorage.getItem(shownBy(screen));
+  location.href = shown ? `${screen}?id=${encodeURIComponent(shown)}` : screen;
 }
 
 /**

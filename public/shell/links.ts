@@ -2,7 +2,7 @@ import { dialable } from "../common/phone-number.ts";
 import type { Invoice, InvoiceDraftRow } from "../common/records.ts";
 import { STORE_FULL, setText } from "../common/texts.ts";
 import type { Space } from "../core/catalogue/spaces.ts";
-import { customerPosition } from "../core/customers/customers.ts";
+import { customerPosition, customers } from "../core/customers/customers.ts";
 import { AppDB } from "../core/db.ts";
 import { builderMode, preferredBuilder } from "../core/invoices/builder-choice.ts";
 import { takeUpInvoice } from "../core/invoices/unfinished.ts";
@@ -88,15 +88,20 @@ export function openCustomer(id: unknown): void {
   else openCustomerAt(position);
 }
 
-/** A profile goes by the customer's position in the list. */
+/** A profile is opened by the customer's position in the list; the way back to it finds him by his id. */
+const profileTexts = (position: number) => ({
+  viewCustomer: String(position),
+  viewCustomerId: customers()[position]?.id ?? "",
+});
+
 export function openCustomerAt(position: number): void {
-  if (handOver({ viewCustomer: String(position) })) openPage("customer_view");
+  if (handOver(profileTexts(position))) openPage("customer_view");
 }
 
 /** Opens the customer's form, which leads back to his profile. */
 export function openCustomerForm(position: number): void {
-  const text = String(position);
-  if (handOver({ editCustomerIndex: text, viewCustomer: text })) openPage("customers");
+  const handed = { editCustomerIndex: String(position), ...profileTexts(position) };
+  if (handOver(handed)) openPage("customers");
 }
 
 export const showJobDetail = (id: string): void => {
@@ -109,7 +114,7 @@ export function newJobOn(date: string): void {
 
 /** Opens the form of a new job for a customer; the way back leads to the profile at his position. */
 export function newJobFor(customerId: string, position: number): void {
-  const handed = { jobPrefillCustomerId: customerId, viewCustomer: String(position) };
+  const handed = { jobPrefillCustomerId: customerId, ...profileTexts(position) };
   if (handOver(handed)) openPage("jobs", { action: "new", customerId });
 }
 

@@ -2,6 +2,7 @@ import { html, render } from "lit-html";
 import { publish } from "../common/publish.ts";
 import { gatherOldPayments } from "../core/workers/payments.ts";
 import "../shell/app-mode.ts";
+import { BackNav } from "../shell/back-nav.ts";
 import { openPage } from "../shell/links.ts";
 import { startScreen } from "../shell/screen.ts";
 import { byId } from "../ui/dom.ts";
@@ -33,7 +34,7 @@ startScreen(() => {
   gatherOldPayments();
   if (!load()) {
     alert("نیرو پیدا نشد");
-    openPage("workers");
+    BackNav.goBack();
     return;
   }
   page.redraw = draw;

@@ -52,3 +52,36 @@ test("the home screen asks for a second press before the application closes", as
   await press(page);
   await page.waitForURL("about:blank");
 });
+
+test("back returns to the record that was shown, and passes over one that is gone", async () => {
+  const named = (...ids: string[]) => ids.map((id) => ({ id, name: `نام ${id}`, phone: "" }));
+  const store = { workers: named("w1", "w2"), customers: named("a", "b", "c") };
+  const { page, dialogs } = await open("worker_view", { store, query: "id=w2" });
+  const goTo = async (name: string) => {
+    await page.evaluate((file) => location.assign(file), `${name}.html`);
+    await page.waitForURL(`**/${name}.html`);
+    await page.locator("body:not([aria-busy])").waitFor();
+    await page.clock.runFor(1000);
+  };
+  await goTo("settings");
+  await press(page);
+  await page.waitForURL(/worker_view/);
+  await page.getByText("نام w2").first().waitFor();
+
+  await goTo("customers");
+  await page.getByText("نام b").first().click();
+  await page.waitForURL(/customer_view/);
+  const keep = (...ids: string[]) =>
+    page.evaluate((customers) => (globalThis as any).AppDB.setSync("customers", customers), named(...ids));
+  await goTo("settings");
+  await keep("b", "c");
+  await press(page);
+  await page.waitForURL(/customer_view/);
+  await page.getByText("نام b").first().waitFor();
+
+  await goTo("settings");
+  await keep("c");
+  await press(page);
+  await page.waitForURL(/customers/);
+  assert.deepEqual(dialogs, ["مشتری پیدا نشد"]);
+});

@@ -11,9 +11,10 @@ import { drawSheets } from "../../ui/drawn-sheet.ts";
 let shown: Customer;
 let position = -1;
 
-/** Finds the customer at the position that the last screen handed over; false when there is none. */
+/** Finds the customer that the last screen handed over; false when there is none any more. */
 export function showHandedCustomer(): boolean {
-  position = Number.parseInt(getText("viewCustomer"), 10);
+  const id = getText("viewCustomerId");
+  position = id ? customerPosition(id) : Number.parseInt(getText("viewCustomer"), 10);
   const found = customers()[position];
   if (found) shown = found;
   return !!found;
@@ -22,10 +23,7 @@ export function showHandedCustomer(): boolean {
 /** The customer as stored now; he is followed by his id when the list has changed. */
 export function customer(): Customer {
   const all = customers();
-  if (!sameId(all[position]?.id, shown.id)) {
-    const moved = customerPosition(shown.id);
-    if (moved >= 0) position = moved;
-  }
+  if (!sameId(all[position]?.id, shown.id)) position = customerPosition(shown.id);
   shown = all[position] ?? shown;
   return shown;
 }
