@@ -10,6 +10,7 @@ import { openPage } from "../shell/links.ts";
 import { byId, rewriteTyped, typedIn } from "../ui/dom.ts";
 import { cancelButton, formSheet, listSheet } from "../ui/drawn-sheet.ts";
 import { field } from "../ui/fields.ts";
+import { markTyped } from "../ui/sheets.ts";
 
 /** The form of a catalogue item, on the pages that add and edit one. */
 
@@ -43,6 +44,7 @@ export function showItemForm({ item, photo, save, leave }: Choice): void {
     image: item?.image ?? null,
   };
   const draw = () => render(drawForm(), byId("mainContent"));
+  byId("mainContent").addEventListener("input", markTyped);
 
   async function pickPicture(): Promise<void> {
     const options = {

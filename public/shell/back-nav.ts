@@ -4,7 +4,7 @@ import type { CatalogFolder } from "../common/records.ts";
 import { getText, setText, takeText } from "../common/texts.ts";
 import { AppDB } from "../core/db.ts";
 import { hideContextMenu } from "../ui/context-menu.ts";
-import { closeSheet, openSheets } from "../ui/sheets.ts";
+import { closeSheet, holdsTyped, openSheets } from "../ui/sheets.ts";
 import { currentPage } from "./pages.ts";
 import { closeMenu, isMenuOpen } from "./side-menu.ts";
 import { HOME, isScreen, parentOf, stepBack, visit } from "./visits.ts";
@@ -72,7 +72,7 @@ function goBack(): true {
   const now = Date.now();
   if (locked || now - lastPress < SAME_PRESS_MS) return true;
   lastPress = now;
-  if (closeOpenParts() || innerStep()) return true;
+  if (closeOpenParts() || innerStep() || !mayLeave(document.body)) return true;
   const screen = thisScreen();
   if (screen === HOME) leaveApplication(now);
   else if (FOLDER_SCREENS.includes(screen) && folderUp()) openScreen("category_manager.html", FOLDER_LOCK_MS);
@@ -97,7 +97,8 @@ function openScreen(screen: string, lockFor: number): void {
 }
 
 /**
- * Closes the menu, else a long-press menu, else the topmost sheet: a form below keeps what is typed in it. Answers
+ * Closes the menu, else a long-press menu, else the topmost sheet: a form below keeps what is typed in it, and one
+ * that holds unsaved text asks first. Answers
  * whether anything was open.
  */
 function closeOpenParts(): boolean {
@@ -107,9 +108,13 @@ function closeOpenParts(): boolean {
   }
   if (hideContextMenu()) return true;
   const top = openSheets().at(-1);
-  if (top) closeSheet(top);
+  if (top && mayLeave(top)) closeSheet(top);
   return !!top;
 }
+
+/** The button is easily hit with a form half filled in. */
+const mayLeave = (form: HTMLElement): boolean =>
+  !holdsTyped(form) || confirm("آنچه نوشته اید هنوز ذخیره نشده است. بسته شود؟");
 
 /** Moves the catalogue's open folder one level up; false when the list already stood at its root. */
 function folderUp(): boolean {

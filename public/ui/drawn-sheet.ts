@@ -1,5 +1,5 @@
 import { html, nothing, render, type TemplateResult } from "lit-html";
-import { closeSheet, openSheet } from "./sheets.ts";
+import { closeSheet, markTyped, openSheet } from "./sheets.ts";
 
 /** The one way to draw a sheet: its content is a template over the caller's state. */
 
@@ -104,6 +104,7 @@ function drawnSheet(
       overlay.id = id;
       overlay.className = `sheet-overlay ${classes}`;
       drawOnChange(overlay, draw);
+      if (!byTap) overlay.addEventListener("input", markTyped);
       element = overlay;
       openDraws.add(draw);
       draw();

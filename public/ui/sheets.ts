@@ -59,6 +59,17 @@ function forget(element: HTMLElement): Layer | undefined {
   return at < 0 ? undefined : layers.splice(at, 1)[0];
 }
 
+/** Notes on a form's field that it was typed in. */
+export const markTyped = ({ target }: Event): void => {
+  const field = target as HTMLElement;
+  if (field.matches("input:not([type=search], [type=checkbox], [type=radio]), textarea"))
+    field.dataset.typed = "";
+};
+
+/** Whether a form still shows a text that was typed into it since it opened. */
+export const holdsTyped = (sheet: HTMLElement): boolean =>
+  [...sheet.querySelectorAll<HTMLInputElement>("[data-typed]")].some(({ value }) => value.trim());
+
 /**
  * Lets the back button end a wait, as for a photo that is being prepared, and not the form under it: the answer is null
  * then, and what still arrives is dropped. `shown` is what tells of the wait, if the form does not.

@@ -11,7 +11,8 @@ const tip = (page: Page) => page.getByText("برای خروج دوباره دک�
 test("each press closes one thing that lies over the screen: the menu, then what is topmost", async () => {
   const image = "data:image/gif;base64,R0lGODlhAQABAAAAACwAAAAAAQABAAA=";
   const customers = [{ id: "c_1", name: "رضا", phone: "1", image }];
-  const { page } = await open("customers", { store: { customers, editCustomerIndex: "0" } });
+  const choice = { store: { customers, editCustomerIndex: "0" }, answers: [false] };
+  const { page, dialogs } = await open("customers", choice);
   await page.fill("#customerName", "مریم");
   await page.click("#customerAvatar");
   const photo = page.locator("#customerPhotoFullscreen.open");
@@ -31,8 +32,14 @@ test("each press closes one thing that lies over the screen: the menu, then what
   assert.equal(await page.inputValue("#customerName"), "مریم");
   assert.ok(await bar.isHidden());
   await page.clock.runFor(500);
+  // what is typed in the form goes only when the user says so
+  await press(page);
+  assert.equal(dialogs.length, 1);
+  assert.equal(await page.inputValue("#customerName"), "مریم");
+  await page.clock.runFor(500);
   await press(page);
   await form.waitFor({ state: "detached" });
+  assert.equal(dialogs.length, 2);
   assert.ok(await bar.isVisible());
   await page.clock.runFor(500);
   await press(page);
