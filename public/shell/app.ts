@@ -1,10 +1,11 @@
+import { todayLocal } from "../common/jalali.ts";
 import { Accounting } from "../core/ledger/accounting.ts";
 import { byId } from "../ui/dom.ts";
 import "./app-mode.ts";
 import { openInvoices } from "../core/invoices/open.ts";
 import "../core/trash/trash.ts";
 import { startBugChecklist } from "./home/bug-checklist.ts";
-import { renderCal, startCalendar } from "./home/calendar-view.ts";
+import { renderCal, showToday, startCalendar } from "./home/calendar-view.ts";
 import { DashTheme } from "./home/dash-theme.ts";
 import { startPager } from "./home/pager.ts";
 import { markRole } from "./home/role-mark.ts";
@@ -46,6 +47,20 @@ function startUnseen(): void {
   window.addEventListener("pelmaro-data-changed", () => {
     drawFigures();
     renderCal();
+  });
+  followDays();
+}
+
+/** The phone keeps the desk open overnight: the first look in the morning shows the new day. */
+function followDays(): void {
+  let day = todayLocal();
+  document.addEventListener("visibilitychange", () => {
+    if (document.hidden) return;
+    drawGreeting();
+    if (day === todayLocal()) return;
+    day = todayLocal();
+    drawFigures();
+    showToday();
   });
 }
 

@@ -80,6 +80,18 @@ test("the calendar keeps the selected day over other months, and starts a job on
   await page.waitForURL(/jobs\.html\?action=new&date=2025-06-12$/);
 });
 
+test("a desk left open overnight shows the new day in the morning", async () => {
+  const jobs = [{ id: "j1", status: "todo", title: "نصب لوستر", scheduledAt: "2025-06-18" }];
+  const { page } = await open("app", { store: { jobs } });
+  await page.locator(".cal-day.today").waitFor({ state: "attached" });
+  assert.equal(await page.locator("#upcomingJobs a.list-card").count(), 0);
+  await page.clock.setSystemTime("2025-06-11T03:00:00Z");
+  await page.evaluate(() => document.dispatchEvent(new Event("visibilitychange")));
+  assert.match(await page.locator("#todayDate").innerText(), /۲۱ خرداد/);
+  assert.equal(await page.locator("#upcomingJobs b").first().innerText(), "نصب لوستر");
+  assert.equal(await page.locator(".cal-day.today").getAttribute("data-date"), "2025-06-11");
+});
+
 test("the day and night button shows the mode, and two presses return to it", async () => {
   const { page } = await open("app", { store: { dashTheme: "plain" } });
   const state = () =>

@@ -18,8 +18,6 @@ let shown = { jy: 0, jm: 0 };
 let dayList: ReturnType<typeof portionedList<DayActivityEntry>>;
 
 export function startCalendar(): void {
-  today = selected = todayLocal();
-  shown = isoToJalaliParts(today);
   byId("calPrev").onclick = () => stepMonth(-1);
   byId("calNext").onclick = () => stepMonth(1);
   startDayList(byId("calListBody"));
@@ -27,6 +25,13 @@ export function startCalendar(): void {
     WEEKDAYS.map((name) => html`<span>${name}</span>`),
     byId("calDows"),
   );
+  showToday();
+}
+
+/** Turns the calendar to today; again when the application was left open overnight. */
+export function showToday(): void {
+  today = selected = todayLocal();
+  shown = isoToJalaliParts(today);
   renderCal();
 }
 
