@@ -78,6 +78,17 @@ test("an empty or unreadable list is refused and replaces nothing", () => {
   assert.equal(BridgeSync.pull("user").detail, "خواندن فایل ناموفق");
 });
 
+test("a list that does not fit takes no payment's proof picture for its room", () => {
+  const payments = [1, 2, 3, 4].map((id) => ({ id: `p${id}`, amount: id, proofImage: "x".repeat(9000) }));
+  seed({ categories: list, payments });
+  phone.limit = phone.size() + 1000;
+  const categories = [{ ...list[0], image: "y".repeat(3000) }];
+  folder.set("wage-list.json", JSON.stringify({ type: "wage-list", categories }));
+  const { ok, detail } = BridgeSync.pull("user");
+  assert.deepEqual([ok, detail], [false, "لیست دستمزد وارد نشد: حافظه دستگاه پر است."]);
+  assert.deepEqual([stored("payments"), stored("categories")], [payments, list]);
+});
+
 test("an administrator takes in a user's feedback beside the device's own", () => {
   const own = {
     itemComments: { "id||1": [{ id: "a", text: "mine" }] },
