@@ -35,7 +35,7 @@ export function customerFields(
     offer();
   };
   const phoneTyped = () => {
-    state.hint = phoneHint(fields.customerPhone);
+    state.hint = phoneHint(fields);
   };
   return html`
     ${field("", fields, "customerName", { placeholder: "نام مشتری", changed: renamed, ...(onFocus && { entered: offer }) })}
@@ -53,7 +53,7 @@ export function customerFields(
     ${state.hint ? html`<p class="hint">${state.hint}</p>` : nothing}`;
 }
 
-function phoneHint(phone: string): TemplateResult | null {
-  const owner = phone.trim().length < 5 ? null : findCustomerByPhone(phone);
+function phoneHint({ customerPhone: phone, customerName }: CustomerFields): TemplateResult | null {
+  const owner = phone.trim().length < 5 ? null : findCustomerByPhone(phone, customerName);
   return owner && html`این شماره متعلق به <b><bdi>${owner.name || "مشتری"}</bdi></b> است.`;
 }

@@ -161,6 +161,16 @@ test("the customer sheet's phone", async (t) => {
   });
 });
 
+test("two customers with one number are not taken for each other", () => {
+  const ali = { ...reza, id: "c_2", name: "علی" };
+  seed({ customers: [reza, ali], jobs: [job({ customerId: "c_2" })] });
+  const typed = { customerName: "علی", customerPhone: "09123456789" };
+  changeJob("j1", (changed) => giveJobCustomer(changed, { pickedId: null, ...typed }));
+  assert.equal(findJob("j1")?.customerId, "c_2");
+  assert.equal(phoneOwnerInTheWay(draft(typed)), null);
+  assert.equal(storeNewJob(draft(typed))?.customerId, "c_2");
+});
+
 test("a payment finds or makes the customer of a job without one", () => {
   seed({
     customers: [reza],

@@ -26,10 +26,14 @@ function numberOf(entry: unknown): string {
   return String(number ?? value ?? phone ?? "");
 }
 
-/** The first customer whose first number this is, however it is written. */
-export function findCustomerByPhone(phone: unknown): Customer | null {
+/**
+ * The customer whose first number this is, however it is written. Of several who share it, the one of this name, else
+ * the first.
+ */
+export function findCustomerByPhone(phone: unknown, name = ""): Customer | null {
   const wanted = phoneKey(phone);
-  return (wanted && customers().find((customer) => phoneKey(customer.phone) === wanted)) || null;
+  const owners = wanted ? customers().filter((customer) => phoneKey(customer.phone) === wanted) : [];
+  return owners.find((owner) => String(owner.name ?? "").trim() === name.trim()) ?? owners[0] ?? null;
 }
 
 const lower = (text: unknown) => String(text ?? "").toLowerCase();

@@ -1,3 +1,4 @@
+import { phoneKey } from "../../common/phone-number.ts";
 import type { Job } from "../../common/records.ts";
 import {
   changeCustomer,
@@ -20,7 +21,9 @@ export function giveJobCustomer(job: Job, { customerName, customerPhone, pickedI
   const name = customerName.trim();
   const phone = customerPhone.trim();
   const own = customerOf(job);
-  const meant = findCustomer(pickedId) ?? findCustomerByPhone(phone);
+  // customers may share a number: as long as it is that of the job's own, nobody else is meant
+  const isOwn = !!own && !!phoneKey(phone) && phoneKey(phone) === phoneKey(own.phone);
+  const meant = findCustomer(pickedId) ?? (isOwn ? own : findCustomerByPhone(phone, name));
   if (!meant && !own && hasCustomer(job)) return;
 
   const target = meant ?? own;
@@ -50,7 +53,7 @@ export function ensureCustomerForJob(job: Job): string | null {
   const stored = changeJob(job.id, (changed) => {
     const { guestName, guestPhone = "" } = job;
     const customer =
-      findCustomerByPhone(guestPhone) ??
+      findCustomerByPhone(guestPhone, guestName) ??
       createCustomerProfile(guestName?.trim() || "مشتری ناشناس", guestPhone);
     changed.customerId = customer.id;
   });

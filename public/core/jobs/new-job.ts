@@ -54,7 +54,7 @@ export const emptyDraft = (kind: JobDraft["kind"], scheduledAt = todayLocal()): 
 /** The customer who owns the typed phone under another name: `storeNewJob` is then told what is meant. */
 export function phoneOwnerInTheWay(draft: JobDraft): Customer | null {
   if (findCustomer(draft.pickedId)) return null;
-  const owner = findCustomerByPhone(draft.customerPhone);
+  const owner = findCustomerByPhone(draft.customerPhone, draft.customerName);
   const name = draft.customerName.trim();
   return owner && (!name || name !== String(owner.name ?? "").trim()) ? owner : null;
 }
@@ -80,7 +80,7 @@ function customerFor(draft: JobDraft, phoneOwner: "rename" | "new"): Customer {
   if (!inTheWay) {
     return (
       findCustomer(draft.pickedId) ??
-      findCustomerByPhone(phone) ??
+      findCustomerByPhone(phone, name) ??
       createCustomerProfile(name.trim() || "مشتری ناشناس", phone)
     );
   }
