@@ -1,6 +1,5 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { live } from "lit-html/directives/live.js";
-import { ref } from "lit-html/directives/ref.js";
 import { faDigits, toman } from "../common/money.ts";
 import type { Job, Worker } from "../common/records.ts";
 import { formatMoney } from "../core/jobs/record.ts";
@@ -16,9 +15,16 @@ export function fixedPayArea(job: Job, worker: Worker, row: WorkerRow, form: Wor
   const saved = fixedPayOf(job, worker.id);
   const store = () => saveWorkerJobFixedPay(worker, row, form);
   const field = (placeholder: string) => html`<div class="stack">
-    <div ${ref(focusNew)}>${moneyField("", row, "amount", { placeholder })}</div>
+    ${moneyField("", row, "amount", { placeholder })}
     <button class="btn-accent" type="button" @click=${store}>ثبت مبلغ ثابت</button></div>`;
-  const show = (change: Partial<WorkerRow>) => () => Object.assign(row, change);
+  const show =
+    (change: Partial<WorkerRow>) =>
+    ({ currentTarget }: Event) => {
+      Object.assign(row, change);
+      const shown = (currentTarget as Element).closest(".worker-row")!;
+      // the field is there once the row has been drawn
+      setTimeout(() => shown.querySelector<HTMLElement>(".fixed-pay [name=amount]")?.focus());
+    };
 
   if (saved > 0) {
     if (row.editing) return html`<div class="fixed-pay">${field("مبلغ جدید")}</div>`;
@@ -38,11 +44,6 @@ export function fixedPayArea(job: Job, worker: Worker, row: WorkerRow, form: Wor
         : nothing
     }</div>`;
 }
-
-/** A field that has just appeared takes the cursor. */
-const focusNew = (field?: Element): void => {
-  if (field) queueMicrotask(() => field.querySelector("input")?.focus());
-};
 
 function saveWorkerJobFixedPay(worker: Worker, row: WorkerRow, form: WorklogForm): void {
   const { amount } = row;
