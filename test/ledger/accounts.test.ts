@@ -704,3 +704,25 @@ test("an invoice that loses its customer starts unpaid, and his money stays with
   const { paidAmount, status } = stored<Invoice[]>("savedInvoices")[0]!;
   assert.deepEqual([Accounting.quickCustomerNet(reza), paidAmount, status], [-600, 0, "unpaid"]);
 });
+
+test("a job's amount put right keeps what was forgiven on it, and the credit that paid for the mistake", () => {
+  open({ jobs: [job("j", 400)], savedInvoices: [], payments: [], ledger: [] });
+  const share = {
+    type: "job",
+    refId: "j",
+    amount: 200,
+    settlement: "discount",
+    discountAmount: 200,
+  } as const;
+  const receipt = { customerId: "c1", date: "2025-02-01", method: "cash", note: "" };
+  savePayment({ ...receipt, amount: 200, allocations: [share] });
+  savePayment({ ...receipt, amount: 500, allocations: [] });
+  const standing = () => {
+    const { net, discount } = Accounting.calcCustomerFinance(reza);
+    return [net, discount, lines()];
+  };
+  const before = standing();
+  assert.equal(before[0], -500);
+  for (const amount of [4000, 400]) changeJob("j", (one) => void (one.amount = amount));
+  assert.deepEqual(standing(), before);
+});

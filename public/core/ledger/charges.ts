@@ -123,6 +123,18 @@ export function fitDiscounts(customerId: string): void {
 
 const FITS_AGAIN = [NOTHING_OWED, MOVED_AWAY];
 
+/** What was ever forgiven on these documents, also where money has taken its place since. */
+export const givenOn = (customerId: string, documents: readonly string[]): number =>
+  sum(
+    allRowsOf(customerId).filter(
+      (row) =>
+        row.type === "discount" &&
+        documents.includes(refKey(row.refType, row.refId)) &&
+        (!row.voided || FITS_AGAIN.includes(row.voidReason ?? "")),
+    ),
+    (row) => row.given ?? row.amount,
+  );
+
 function debtOf(type: DocumentType, document: Job | Invoice, customerId: string) {
   const invoice = type === "invoice" ? (document as Invoice) : null;
   const job = invoice

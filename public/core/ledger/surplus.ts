@@ -1,5 +1,6 @@
 import { TOLERANCE } from "../../common/money.ts";
 import type { LedgerEntry, PaymentAllocation } from "../../common/records.ts";
+import { givenOn } from "./charges.ts";
 import {
   documentOwner,
   findInvoice,
@@ -42,14 +43,32 @@ export function releaseSurplus(customerId: string): void {
   }
 }
 
-function release(customerId: string, documents: string[], charged: number, { paid, discount }: Paid): void {
-  let surplus = Math.min(paid, paid + discount - charged);
+function release(customerId: string, documents: string[], charged: number, sums: Paid): void {
+  const paid = sums.paid - releasePlaced(customerId, documents, charged, sums);
+  let surplus = Math.min(paid, paid + sums.discount - charged);
   if (surplus <= TOLERANCE) return;
   for (const document of documents) {
     for (const row of newestPayments(customerId)) {
       surplus -= cutShares(row, (share) => refKey(share.type, share.refId) === document, surplus);
     }
   }
+}
+
+/** Credit that the ledger itself placed on a document never takes the place of what was forgiven there. */
+function releasePlaced(customerId: string, documents: string[], charged: number, sums: Paid): number {
+  const given = givenOn(customerId, documents);
+  const surplus = given > sums.discount + TOLERANCE ? sums.paid + Math.min(given, charged) - charged : 0;
+  let cut = 0;
+  for (const row of surplus > TOLERANCE ? newestPayments(customerId) : []) {
+    const { freed } = row;
+    const isPlaced = ({ type, refId, autoCredit }: PaymentAllocation) =>
+      !!autoCredit && documents.includes(refKey(type, refId));
+    const part = cutShares(row, isPlaced, surplus - cut);
+    // it is placed anew wherever it is needed
+    if (part) row.freed = freed;
+    cut += part;
+  }
+  return cut;
 }
 
 const newestPayments = (customerId: string): LedgerEntry[] =>
