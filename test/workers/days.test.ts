@@ -115,6 +115,18 @@ test("a job's fixed amount that was taken back is gone, also where a day names s
   assert.deepEqual([getExistingJobFixed("a", first!), getExistingJobFixed("a", second!)], [1000, 0]);
 });
 
+test("a day of several jobs is paid by the first, whatever the others log, until it leaves that one", () => {
+  start();
+  storeDay("a", day("a_1", ["j1", "j2"]), null, 5000);
+  removeJobFixed("a", "j2");
+  const there = { workerId: "a", dayType: "full", mode: "day", hours: 8 } as const;
+  const pay = () => stored<AttendanceRecord[]>("workerAttendance_a").map((one) => [one.jobId, one.amount]);
+  changeJob("j2", (changed) => logDay(changed, { date: "2025-06-10", assignments: [there], note: "" }));
+  assert.deepEqual(pay(), [["j1", 5000]]);
+  changeJob("j1", (changed) => removeDay(changed, workDays("j1")[0]!));
+  assert.deepEqual(pay(), [["j2", 0]]);
+});
+
 test("a morning and an afternoon on one job both stay when one of them is changed", () => {
   const parts = [day("a_2", ["j1"], plainDay("half", 8)), day("a_1", ["j1"], plainDay("half", 8))];
   start({ workerAttendance_a: parts });

@@ -101,7 +101,9 @@ function syncWorkDayToWorkers(
     if (assignment) {
       const pay = payOf(job, worker, assignment, old);
       if (pay.fixedForJob) others = daysWithFixedPay(others, job.id, pay.amount ?? 0);
-      const record = attendanceRecord(job, day, assignment, pay, old);
+      // a day of several jobs that the first of them pays stays so
+      const held = old?.fixedForJob && !isPaidBy(job, old) ? payAsHeld(old) : pay;
+      const record = attendanceRecord(job, day, assignment, held, old);
       if (!old && others.some(({ id }) => id === record.id)) record.id = newId("a_wl");
       logged.set(assignment, record.id);
       others.splice(old ? records.indexOf(old) : 0, 0, record);
@@ -119,8 +121,9 @@ function leaveJob(workerId: string, job: Job, date: string): void {
   if (!records.some(isOfDay)) return;
   const left = (record: AttendanceRecord): AttendanceRecord => {
     const jobIds = jobsOfDay(record).filter((one) => one !== id);
-    if (jobIds.length) return { ...record, jobIds, jobId: jobIds[0] };
-    const unpaid = record.fixedForJob && { fixedForJob: false, amount: ownAmountOf(record) ?? 0 };
+    const unpaid = record.fixedForJob &&
+      isPaidBy(job, record) && { fixedForJob: false, amount: ownAmountOf(record) ?? 0 };
+    if (jobIds.length) return { ...record, jobIds, jobId: jobIds[0], ...unpaid };
     return { ...record, jobMode: "none", jobIds, jobId: "", jobTitle: "", ...unpaid };
   };
   saveWorkerAttendance(
@@ -154,6 +157,14 @@ function attendanceRecord(
     note: day.note || "",
   };
 }
+
+const isPaidBy = (job: Job, { jobId }: AttendanceRecord): boolean => !jobId || sameId(jobId, job.id);
+
+const payAsHeld = ({ amount, fixedForJob, ownAmount }: AttendanceRecord): Pay => ({
+  amount,
+  fixedForJob,
+  ownAmount,
+});
 
 type Pay = Pick<AttendanceRecord, "amount" | "fixedForJob" | "ownAmount">;
 
