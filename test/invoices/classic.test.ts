@@ -147,8 +147,12 @@ test("party, catalogue items and units are picked; a preview leads back to the s
   const categories = [
     { id: "f", name: "نصب", items: [{ id: "i", name: "نصب لوستر", price: 900_000, unit: "دستگاه" }] },
   ];
-  const { page, dialogs } = await classic({ store: { categories } });
+  const second = { id: "ali", name: "علی", phones: ["02188", "+98 912 333 4455"] };
+  const { page, dialogs } = await classic({ store: { categories, customers: [...customers, second] } });
   await page.click("#partySummary");
+  await page.fill("#partySearch", "۰۹۱۲۳۳۳");
+  assert.match((await page.textContent("#custPickList"))!, /علی/);
+  await page.fill("#partySearch", "");
   await page.click("text=رضا احمدی");
   await page.click("#partyConfirmBtn");
   assert.equal(await page.inputValue("#buyerAddresses input"), "کرج");
