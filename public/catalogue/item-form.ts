@@ -10,7 +10,7 @@ import { openPage } from "../shell/links.ts";
 import { byId, rewriteTyped, typedIn } from "../ui/dom.ts";
 import { cancelButton, formSheet, listSheet } from "../ui/drawn-sheet.ts";
 import { field } from "../ui/fields.ts";
-import { markTyped } from "../ui/sheets.ts";
+import { forgetTyped, markTyped } from "../ui/sheets.ts";
 
 /** The form of a catalogue item, on the pages that add and edit one. */
 
@@ -108,6 +108,7 @@ export function showItemForm({ item, photo, save, leave }: Choice): void {
     ];
     if (!name) return alert("نام آیتم را وارد کنید");
     if (!save({ name, price: form.price, unit, desc, note: desc, image: form.image })) return;
+    forgetTyped(byId("mainContent"));
     // a second tap would add it again while the next page comes
     button.disabled = true;
     leave();

@@ -66,6 +66,11 @@ export const markTyped = ({ target }: Event): void => {
     field.dataset.typed = "";
 };
 
+/** What the form holds is stored. */
+export function forgetTyped(form: HTMLElement): void {
+  for (const field of form.querySelectorAll<HTMLElement>("[data-typed]")) delete field.dataset.typed;
+}
+
 /** Whether a form still shows a text that was typed into it since it opened. */
 export const holdsTyped = (sheet: HTMLElement): boolean =>
   [...sheet.querySelectorAll<HTMLInputElement>("[data-typed]")].some(({ value }) => value.trim());

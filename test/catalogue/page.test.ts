@@ -91,7 +91,7 @@ test("folders are made, moved, deleted and brought back to where the user was", 
 
 test("an item is added and edited, and the list shows it in its folder", async () => {
   const store = { userCategories: cats(), wageSpace: "mine", openFolder: "f2" };
-  const { page, stored } = await open("category_manager", { store, answers: ["حلقه"] });
+  const { page, stored, dialogs } = await open("category_manager", { store, answers: ["حلقه"] });
   await tap(page, "new-item");
   await page.fill("#itemName", "نصب");
   await page.fill("#itemPrice", "۱۵۰۰۰۰۰");
@@ -120,6 +120,7 @@ test("an item is added and edited, and the list shows it in its folder", async (
     note: "با قاب",
     image: null,
   });
+  assert.deepEqual(dialogs, ["واحد جدید:"], "what is saved is not asked about");
 });
 
 test("an item takes comments, price tips and the way to an invoice", async () => {
