@@ -170,9 +170,17 @@ test("party, catalogue items and units are picked; a preview leads back to the s
   await page.clock.runFor(300);
   assert.match(dialogs.join(), /این واحد در لیست نیست/);
 
+  await page.selectOption("#dMonth", "1");
+  await page.click("#statusBtn");
+  await page.click("#statusBtn");
   await page.click("#viewBtn");
   await page.waitForURL(/invoice_view/);
   await page.click("text=بازگشت به ساخت فاکتور");
   await page.waitForURL(/invoice_nostalgic/);
   assert.equal(await page.inputValue(".name"), "نصب لوستر");
+  const dateAndState = async () => [await page.inputValue("#dMonth"), await page.textContent("#statusBtn")];
+  assert.deepEqual(await dateAndState(), ["1", "تسویه شده"]);
+  await page.clock.fastForward("48:00:00");
+  await page.reload();
+  assert.deepEqual(await dateAndState(), ["1", "تسویه نشده"], "days later a new invoice is unpaid");
 });

@@ -1,5 +1,5 @@
 import { isRealCustomer } from "../../common/ids.ts";
-import { isoToJalaliParts, todayLocal } from "../../common/jalali.ts";
+import { dateText, isoToJalaliParts, todayLocal } from "../../common/jalali.ts";
 import type { Customer, Invoice, InvoiceDraftRow } from "../../common/records.ts";
 import { getText } from "../../common/texts.ts";
 import { findCustomer, getCustomerPhonesArr } from "../../core/customers/customers.ts";
@@ -29,9 +29,12 @@ export interface OpenSheet {
   stored: Invoice | null;
 }
 
+/** With the moment when it was written; missing on older ones. */
+type SheetDraft = ClassicForm & { at?: number };
+
 declare module "../../core/stored-keys.ts" {
   interface StoredValues {
-    nostalgicInvoiceDraft: ClassicForm & { at?: number };
+    nostalgicInvoiceDraft: SheetDraft;
     nostalgicEditDrafts: EditDrafts;
   }
 }
@@ -75,10 +78,11 @@ function newForm(jobId: string): ClassicForm {
   const form = withDefaults({
     ...classicForm({ id: "" }),
     ...(going && draft),
-    ...isoToJalaliParts(todayLocal()),
+    ...(going && hasPickedDay(draft) ? {} : isoToJalaliParts(todayLocal())),
     editingId: null,
   });
-  if (form.status !== "partial") form.status = "unpaid";
+  const leftToday = going && dayLeft(draft) === todayLocal();
+  if (form.status !== "partial" && !leftToday) form.status = "unpaid";
   form.items = withRows(
     form.items.filter((line) => line.name.trim() || line.price),
     waitingRows(),
@@ -92,8 +96,14 @@ function newForm(jobId: string): ClassicForm {
   return form;
 }
 
+const dayLeft = ({ at }: SheetDraft): string => (at ? todayLocal(new Date(at)) : "");
+
+/** A date that was simply the day of writing follows the day on which the draft is taken up again. */
+const hasPickedDay = (draft: SheetDraft): boolean =>
+  !!draft.at && dateText(draft) !== dateText(isoToJalaliParts(dayLeft(draft)));
+
 /** As in the modern builder: what both know of the invoice comes from the one used last. */
-function latestDraft(): ClassicForm | null {
+function latestDraft(): SheetDraft | null {
   const own = AppDB.get("nostalgicInvoiceDraft");
   const modern = AppDB.get("invoiceDraft");
   if (!modern || !isNewer(modern, own)) return own;
