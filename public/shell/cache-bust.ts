@@ -55,6 +55,10 @@ const isReachable = async (): Promise<boolean> => {
 
 async function hardReload(): Promise<void> {
   if (await isReachable()) await clear();
+  reloadAnew();
+}
+
+function reloadAnew(): void {
   try {
     const address = new URL(location.href);
     address.hash = "";
@@ -90,14 +94,23 @@ function softRefreshThrottled(reason: string): void {
 
 const invalidateMemory = () => AppDB.invalidate();
 
-/** Reloads once when this version is met for the first time; without a network that waits. */
+/**
+ * Reloads once when this version is met for the first time. Without a network that waits, and where the answer finds
+ * the user at work already, for the next page: a reload would take what is typed.
+ */
 async function reloadForNewVersion(): Promise<void> {
   try {
-    if (localStorage.getItem(MET_KEY) === ASSET_VERSION || !(await isReachable())) return;
+    if (localStorage.getItem(MET_KEY) === ASSET_VERSION) return;
+    let atWork = false;
+    for (const sign of ["pointerdown", "keydown"]) {
+      document.addEventListener(sign, () => (atWork = true), { capture: true, once: true });
+    }
+    if (!(await isReachable()) || atWork) return;
     localStorage.setItem(MET_KEY, ASSET_VERSION);
     if (sessionStorage.getItem(RELOADED_KEY) === ASSET_VERSION) return;
     sessionStorage.setItem(RELOADED_KEY, ASSET_VERSION);
-    await hardReload();
+    await clear();
+    reloadAnew();
   } catch {
     // the page works on with what it has
   }

@@ -24,6 +24,31 @@ test("a new version drops the offline copy and reloads once; without a network i
   assert.equal(await met(), "old");
 });
 
+test("the reload for a new version never takes a form from under the user's hands", async () => {
+  const { page, context } = await open("about");
+  let answer = () => {};
+  const asked = new Promise<void>((resolve) => {
+    void context.route(/version\.json/, async (route) => {
+      const slow = new Promise<void>((go) => (answer = go));
+      resolve();
+      await slow;
+      await route.continue();
+    });
+  });
+  await page.evaluate(() => localStorage.setItem("pelmaro_asset_ver", "old"));
+  await page.goto(page.url().replace("about", "customers"));
+  await page.clock.runFor(100);
+  await asked;
+  await page.getByRole("button", { name: "مشتری جدید" }).first().click();
+  await page.fill("#customerName", "مریم");
+  const answered = page.waitForResponse(/version\.json/);
+  answer();
+  await (await answered).finished();
+  await page.waitForTimeout(1000);
+  assert.equal(await page.inputValue("#customerName"), "مریم");
+  assert.equal(await page.evaluate(() => localStorage.getItem("pelmaro_asset_ver")), "old");
+});
+
 test("a soft refresh draws the page from what is stored now", async () => {
   const { page } = await open("app", { store: { jobs: [{ id: "a" }] } });
   await page.addScriptTag({
