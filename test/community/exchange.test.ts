@@ -112,6 +112,17 @@ test("files that are no activity are refused by name, and change nothing", () =>
   assert.equal(loadInbox()[0]!.user!.deviceId, "unknown");
 });
 
+test("a file with objects in the place of texts harms neither the list nor the next import", () => {
+  seed();
+  const forged = { toString: 1, valueOf: 1 };
+  const entry = { id: forged, text: forged, author: forged, at: forged, price: 5 };
+  const lists = { itemComments: { k: [entry] }, priceTips: { k: [entry] }, portfolio: [entry] };
+  const hostile = { ...pack("x", lists), user: { deviceId: "x", displayName: forged } };
+  assert.ok(importUserPack(JSON.stringify(hostile)).ok);
+  assert.ok(importUserPack(JSON.stringify(pack("d1"))).ok);
+  assert.ok(loadFeed().every(({ displayName }) => typeof displayName === "string"));
+});
+
 test("a full store is told, and only what it took is counted", () => {
   seed({ customers: "x".repeat(1000) });
   phone.limit = phone.size() + 100;

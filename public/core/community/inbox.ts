@@ -85,10 +85,22 @@ const refused = (detail: string): ImportResult => ({ ok: false, detail });
 
 const deviceOf = ({ user }: ActivityPack): string => idText(user?.deviceId) || "unknown";
 
+/** Fields that hold a text or a number in whatever record of a file they stand. */
+const PLAIN_FIELDS = new Set(
+  (
+    "id userId deviceId displayName name avatar photo tagline bio about text message title caption desc image " +
+    "author authorName authorId authorAvatar at createdAt note price score"
+  ).split(" "),
+);
+
+/** What a file holds. Other people write them: an object in the place of a text would stop every later drawing. */
 function read(raw: unknown): Json | null {
-  if (typeof raw !== "string") return isObject(raw) ? raw : null;
+  if (typeof raw !== "string" && !isObject(raw)) return null;
   try {
-    const value: unknown = JSON.parse(raw);
+    const text = typeof raw === "string" ? raw : JSON.stringify(raw);
+    const value: unknown = JSON.parse(text, (name, one) =>
+      PLAIN_FIELDS.has(name) && isObject(one) ? undefined : one,
+    );
     return isObject(value) ? value : {};
   } catch {
     return null;
