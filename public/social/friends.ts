@@ -1,11 +1,12 @@
 import { html, render } from "lit-html";
 import { messageOf } from "../common/errors.ts";
 import { block, isBlocked } from "../core/social/blocked.ts";
-import { sendQueued, withdrawAtServer } from "../core/social/friend-queue.ts";
+import { answerRequest, sendQueued, withdrawRequest } from "../core/social/friend-queue.ts";
 import {
   addFriend,
   type FriendEntry,
   type FriendRequest,
+  findFriend,
   friendIdentity,
   friendLabel,
   isPending,
@@ -16,7 +17,7 @@ import {
   saveSentRequests,
   sentRequests,
 } from "../core/social/friends.ts";
-import { suggestions } from "../core/social/people.ts";
+import { personOf, suggestions } from "../core/social/people.ts";
 import { sessionToken } from "../core/social/session.ts";
 import { PelmaroSocial, startSocial } from "../core/social/social-net.ts";
 import { openPage } from "../shell/links.ts";
@@ -197,29 +198,24 @@ function receivedView() {
 }
 
 async function accept({ id }: FriendRequest): Promise<void> {
-  const confirmed = await answered(() => PelmaroSocial.accept(id));
   const request = markRequest(id, "accepted");
-  if (request?.fromId) addFriend(request.fromId, request.fromName || "کاربر");
-  if (!confirmed && !request) return draw();
+  const publicId = request?.fromId ?? "";
+  if (publicId) addFriend(publicId, request?.fromName || "کاربر");
+  draw();
+  if (!request) return;
+  await answerRequest(id, "accept");
+  await synchronise();
+  // the sender may have taken it back meanwhile
+  if (publicId && !findFriend(publicId)) return;
   alert("درخواست تأیید شد و به لیست دوستان اضافه شد");
   openTab("friends");
 }
 
 async function reject({ id }: FriendRequest): Promise<void> {
-  await answered(() => PelmaroSocial.reject(id));
   markRequest(id, "rejected");
   draw();
-}
-
-/** Answers a request at the server and takes over the lists that come of it; false when it cannot be reached. */
-async function answered(answer: () => Promise<unknown>): Promise<boolean> {
-  try {
-    await answer();
-    PelmaroSocial.applyFriends(await PelmaroSocial.list());
-    return true;
-  } catch {
-    return false;
-  }
+  await answerRequest(id, "reject");
+  await synchronise();
 }
 
 function sentView() {
@@ -234,10 +230,8 @@ function sentView() {
   );
 }
 
-function cancel({ id, toId = "" }: FriendRequest): void {
-  if (!saveSentRequests(sentRequests().filter((request) => request.id !== id))) return;
-  draw();
-  withdrawAtServer(toId).catch(() => {});
+function cancel({ toId = "" }: FriendRequest): void {
+  if (withdrawRequest(personOf(toId))) draw();
 }
 
 function addView() {

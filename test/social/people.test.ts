@@ -1,6 +1,12 @@
 import assert from "node:assert/strict";
 import { afterEach, mock, test } from "node:test";
-import { hasPendingRequest, requestFriend, sendQueued } from "../../public/core/social/friend-queue.ts";
+import {
+  answerRequest,
+  hasPendingRequest,
+  requestFriend,
+  sendQueued,
+  withdrawRequest,
+} from "../../public/core/social/friend-queue.ts";
 import { personOf, publicPostsOf, suggestions } from "../../public/core/social/people.ts";
 import { seed, stored } from "../store.ts";
 
@@ -71,4 +77,24 @@ test("a friend request goes out as soon as there is a server to take it", async 
   await sendQueued();
   assert.deepEqual([requested, stored("friendSyncQueue")], [["PM-ALI"], []]);
   assert.equal(personOf("u_7").publicId, "PM-ALI", "the server's lists name him so");
+});
+
+test("an answer to a request, and a request taken back, wait for the server too", async () => {
+  seed({ pelmaro_session: { token: "t" } });
+  let online = false;
+  const sent: string[] = [];
+  mock.method(globalThis, "fetch", async (url: string, { body }: RequestInit = {}) => {
+    if (!online) throw new TypeError("offline");
+    if (/(accept|reject)$/.test(url)) sent.push(`${url.split("/").at(-1)} ${JSON.parse(String(body)).id}`);
+    const outgoing = [{ id: "fr_9", toId: "PM-ALI" }];
+    return Response.json({ ok: true, publicId: "PM-ME", user: { publicId: "PM-ALI" }, outgoing });
+  });
+  requestFriend(personOf("PM-ALI"));
+  withdrawRequest(personOf("PM-ALI"));
+  await answerRequest("fr_1", "accept");
+  await answerRequest("fr_2", "reject");
+  assert.equal(hasPendingRequest(personOf("PM-ALI")), false);
+  online = true;
+  await sendQueued();
+  assert.deepEqual([sent, stored("friendSyncQueue")], [["reject fr_9", "accept fr_1", "reject fr_2"], []]);
 });

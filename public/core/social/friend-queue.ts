@@ -17,6 +17,7 @@ import { PelmaroSocial } from "./social-net.ts";
 export type FriendSyncAction =
   | { type: "friend_request"; request: FriendRequest }
   | { type: "friend_request_cancel"; toId: string; fromId: string; at: string }
+  | { type: "friend_request_accept" | "friend_request_reject"; id: string }
   | { type: "user_report"; report: UserReport }
   | { type: "post_report"; [field: string]: unknown };
 
@@ -66,6 +67,12 @@ export function withdrawRequest(person: Person): boolean {
   return true;
 }
 
+/** Answers a received request at the server as soon as that can be reached. */
+export function answerRequest(id: string, answer: "accept" | "reject"): Promise<void> {
+  queueAction({ type: `friend_request_${answer}`, id });
+  return sendQueued();
+}
+
 /** Answers that would be the same the next time. */
 const FINAL = ["SELF", "NOT_FOUND"];
 
@@ -100,6 +107,8 @@ async function sendAll(): Promise<void> {
 }
 
 async function sendAction(action: FriendSyncAction): Promise<void> {
+  if (action.type === "friend_request_accept") return void (await PelmaroSocial.accept(action.id));
+  if (action.type === "friend_request_reject") return void (await PelmaroSocial.reject(action.id));
   const id = String(action.type === "friend_request" ? action.request.toId : (action as Json).toId);
   const { user } = await PelmaroSocial.lookup(id);
   const publicId = user?.publicId ?? id;
@@ -110,7 +119,7 @@ async function sendAction(action: FriendSyncAction): Promise<void> {
 }
 
 /** The server's pending requests to somebody are taken back. */
-export async function withdrawAtServer(publicId: string): Promise<void> {
+async function withdrawAtServer(publicId: string): Promise<void> {
   const { outgoing } = await PelmaroSocial.list();
   for (const { id, toId } of outgoing ?? []) {
     if (toId?.toUpperCase() === publicId.toUpperCase()) await PelmaroSocial.reject(id);
