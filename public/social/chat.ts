@@ -11,10 +11,9 @@ import { dotted } from "../ui/dotted.ts";
 import { face } from "../ui/face.ts";
 import { timeLabel } from "./chat/bubble.ts";
 import { demoThread } from "./chat/demo.ts";
-import { NOT_KEPT, startInbox } from "./chat/inbox.ts";
+import { NOT_KEPT, sendWaiting, startInbox } from "./chat/inbox.ts";
 import { room, showRelayStatus, showStatus } from "./chat/open-room.ts";
 import { openThread, startRoom } from "./chat/room.ts";
-import { sendWaiting } from "./chat/sending.ts";
 
 /** The user's conversations, and the people to start one with. */
 

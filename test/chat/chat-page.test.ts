@@ -227,3 +227,31 @@ test("without a relay, a text waits for the social server and is shown as waitin
   assert.equal(sent, 1);
   errors.length = 0; // the browser reports the request that found no server
 });
+
+test("a text whose answer was lost, or that is still on its way, is not sent twice", async () => {
+  const { page, errors } = await chat("yasin", { query: "peer=mina", store: { chatWsUrl: "" } });
+  let sent = 0;
+  page.on("request", (request) => void (request.url().includes("dm/send") && sent++));
+  let answer = () => {};
+  const held = new Promise<void>((resolve) => (answer = resolve));
+  await page.route(/dm\/send/, async (route) => {
+    await held;
+    await route.abort();
+  });
+  const comesOnline = async () => {
+    const looked = page.waitForResponse(/social\/dm\?/);
+    await page.evaluate(() => dispatchEvent(new Event("online")));
+    await looked;
+  };
+  await send(page, "رسیدی؟");
+  await comesOnline();
+  await comesOnline();
+  // the server took it, and its answer never came
+  inbox = [{ id: "dm_1", from: "PM-12345678", type: "text", text: "رسیدی؟", at: NOW }];
+  answer();
+  await comesOnline();
+  await page.getByTitle("هنوز ارسال نشده").waitFor({ state: "detached" });
+  assert.equal(sent, 1);
+  inbox = [];
+  errors.length = 0; // the browser reports the request that found no server
+});

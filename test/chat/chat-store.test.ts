@@ -169,6 +169,8 @@ test("the server's marks go to the own messages one each, the oldest first, and 
   ]);
   assert.equal(merge(first, [row("d1", true), row("d2", false)]), first);
   assert.deepEqual(marks(merge(first, [row("d2", true)]))[1], ["d2", true]);
+  const lastYears = { ...row("d0", true), at: "2025-01-01T12:00:00.000Z" };
+  assert.equal(merge(own, [lastYears]), own, "the same words of another day are another message");
 });
 
 test("a message that came over the relay as well stands once, with the file that only the server had", () => {

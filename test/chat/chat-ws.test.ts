@@ -179,6 +179,20 @@ test("what was written, edited and withdrawn without a connection reaches the ot
   assert.deepEqual(kept, ["الف بهتر", true, "بی‌آنتن"]);
 });
 
+test("what somebody else wrote on this phone does not go out in the next user's name", async () => {
+  const { id: thread } = ChatStore.getOrCreateThread({ id: "sara" });
+  ChatWS.sendMessage("sara", "از علی", thread);
+  localStorage.setItem("myProfile", JSON.stringify({ userId: "mina" }));
+  localStorage.setItem("pelmaro_session", JSON.stringify({ token: tokenOf("mina") }));
+  AppDB.invalidate();
+  ChatWS.connect();
+  await heardOf("welcome");
+  ChatWS.sendMessage("sara", "از مینا", thread);
+  await heardOf("ack");
+  assert.equal((await sara.take({ type: "msg" })).text, "از مینا");
+  assert.equal(AppDB.list("chatUnsent").length, 1, "it waits for its author");
+});
+
 test("a file too large for the relay stays on the phone, and the peer reads that it will follow", async () => {
   ChatWS.connect();
   await heardOf("welcome");

@@ -24,6 +24,10 @@ function sameContent(a: ChatMessage, b: ChatMessage): boolean {
   return a.type === "sticker" ? a.sticker === b.sticker : a.fileName === b.fileName;
 }
 
+/** What the server has had since before a message was written is another one, as short answers often are. */
+const isOlder = (row: ChatMessage, message: ChatMessage) =>
+  Date.parse(row.at) < Date.parse(message.at) - CLOCKS_MS;
+
 const hasChanged = (message: ChatMessage) => isWithdrawn(message) || message.edited === true;
 
 /** The oldest of the messages that is the other copy of this one. */
@@ -65,7 +69,7 @@ export function mergeInbox(messages: ChatMessage[], rows: unknown, reader: Inbox
         known ??
         take(
           own,
-          own.find((message) => sameContent(message, sent)),
+          own.find((message) => sameContent(message, sent) && !isOlder(sent, message)),
         );
       const { id: remoteId, delivered, seen } = sent;
       if (!marked || (marked.remoteId && marked.delivered === delivered && marked.seen === seen)) continue;

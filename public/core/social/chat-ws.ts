@@ -289,6 +289,8 @@ function sendUnsent(): void {
   for (const { id, thread, to, kind } of [...unsent()]) {
     const message = ChatStore.getMessageRaw(thread, id);
     if (!message || isWithdrawn(message) !== (kind === "delete")) forgetUnsent(id);
+    // somebody else was signed in when it was written
+    else if (!isOwn(message)) continue;
     else if (kind === "new") {
       pass(message, to);
       // the relay may have the first text, and only its ack was lost

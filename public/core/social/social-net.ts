@@ -118,6 +118,12 @@ let known: { token: string; identity: Identity } | undefined;
 const registered = async (): Promise<Identity> =>
   known?.token === sessionToken() ? known.identity : register();
 
+/** What the server holds of a conversation; unlike `inbox` it does not tell the peer that his messages were seen. */
+export async function messagesWith(peer: string): Promise<{ messages?: Json[] }> {
+  await registered();
+  return (await ask(url("dm", { peer }))).json();
+}
+
 export const PelmaroSocial = {
   ensurePublicId,
   register,
@@ -190,7 +196,7 @@ export const PelmaroSocial = {
   async inbox(peer = ""): Promise<{ messages?: Json[] }> {
     await registered();
     ask(url("dm/ack", { peer })).catch(() => {});
-    return (await ask(url("dm", { peer }))).json();
+    return messagesWith(peer);
   },
 
   async remove(peer: string): Promise<Json> {
