@@ -142,3 +142,15 @@ test("a picture too small or unreadable does not open the editor", async () => {
   assert.deepEqual(answers, ["cancelled", "cancelled"]);
   assert.equal(dialogs.length, 2);
 });
+
+test("on a cheap phone's screen the zoom of a payment's proof stays clear of the buttons", async () => {
+  const { page } = await open("app");
+  await page.setViewportSize({ width: 360, height: 568 });
+  await load(page, "image-crop");
+  await page.evaluate(() =>
+    window.ImageCrop.open(window.striped(400, 200, ["#f00"]), { shape: "rect", aspect: 0.75 }),
+  );
+  const slider = (await page.locator(".crop-zoom").boundingBox())!;
+  const buttons = (await page.locator(".crop-actions").boundingBox())!;
+  assert.ok(slider.y + slider.height <= buttons.y, `${slider.y} + ${slider.height} > ${buttons.y}`);
+});
