@@ -726,3 +726,17 @@ test("a job's amount put right keeps what was forgiven on it, and the credit tha
   for (const amount of [4000, 400]) changeJob("j", (one) => void (one.amount = amount));
   assert.deepEqual(standing(), before);
 });
+
+test("an invoice linked to another job takes its share off the account that the first job went to", () => {
+  open({
+    customers: [reza, { id: "c2", name: "سارا" }],
+    jobs: [job("j", 500), job("k", 300, { customerId: "" })],
+    savedInvoices: [invoice("i", 400, { customerId: "anon" })],
+  });
+  Accounting.linkInvoiceByChoice("i", "j", "add");
+  Accounting.unlinkInvoiceFromJob("i");
+  changeJob("j", (one) => void (one.customerId = "c2"));
+  assert.equal(Accounting.quickCustomerNet({ id: "c2" }), 900);
+  Accounting.linkInvoiceToJob("i", "k");
+  assert.equal(Accounting.quickCustomerNet({ id: "c2" }), 500);
+});

@@ -159,6 +159,14 @@ test("who pays an invoice of nobody", () => {
   savePayment(receipt(600, [shareOf("invoice", "a", 600, 600)]));
   assert.deepEqual([invoice("a").customerId, invoice("a").status, owed()], ["reza", "paid", 0]);
 
+  // restored after the invoice got its customer, the payment counts for him at once
+  start({ savedInvoices: [bill("a", 1000, { customerId: "" })] });
+  const early = savePayment(receipt(300, [shareOf("invoice", "a", 1000, 300)], nobody))!;
+  const entry = AppTrash.softDeletePayment(early)!;
+  Accounting.saveInvoice({ ...invoice("a"), customerId: reza.id });
+  AppTrash.restore(entry.id);
+  assert.equal(owed(), 700);
+
   start({ savedInvoices: [bill("a", 1000, { customerId: "anon" })] });
   savePayment(receipt(1000, [shareOf("invoice", "a", 1000, 1000)]));
   assert.deepEqual([invoice("a").status, owed()], ["paid", 0]);

@@ -17,6 +17,7 @@ import {
   voidDiscount,
 } from "./credit.ts";
 import {
+  documentOwner,
   expectedChargeFromDocuments,
   findInvoicesForJob,
   invoiceCoveredByJob,
@@ -176,6 +177,7 @@ export const Accounting = {
   jobsForCustomer,
   invoicesForCustomer,
   invoiceOwner,
+  documentOwner,
 };
 
 export type { AllocStateEntry, ToggleOutcome } from "./allocation.ts";

@@ -238,7 +238,7 @@ export const linkInvoiceToJob = (invoiceId: unknown, jobId?: string | null): boo
     }
     noteLeft(invoice, moves ? null : held);
     touchGroups("savedInvoices");
-    settle(...former, invoiceOwner(invoice), findJob(jobId)?.customerId);
+    settle(...former, held?.job.customerId, invoiceOwner(invoice), job?.customerId);
     return true;
   }, false);
 };

@@ -107,7 +107,9 @@ function putBackPayment(payment: Payment, changes?: Changes): boolean {
   if (!back) return false;
   // its rows are known as they were, unless its id is another's now
   if (!changes || back !== payment) return Accounting.restorePaymentToLedger(back);
-  return undoChanges(changes) && settle([payment.customerId, ...ownersIn(changes)]);
+  // nobody's invoice may have got its customer meanwhile
+  const owners = (payment.allocations ?? []).map(({ type, refId }) => Accounting.documentOwner(type, refId));
+  return undoChanges(changes) && settle([payment.customerId, ...owners, ...ownersIn(changes)]);
 }
 
 const settle = (customerIds: string[]): boolean =>
