@@ -213,6 +213,8 @@ export interface PaymentAllocation {
   discountAmount?: number;
   /** The share was added later out of the payment's free amount. */
   autoCredit?: true;
+  /** Of a corrected payment: this share's exact part of the whole. */
+  part?: number;
 }
 
 export interface Payment {

@@ -225,7 +225,7 @@ const rowOf = (payment: RowOwner): LedgerEntry | undefined =>
       type === "payment" && (id === ledgerIdOf(payment) || sameId(paymentId, payment.id)),
   );
 
-/** How much of a receipt pays a job, and how much is bound elsewhere: to other documents or as a tip. */
+/** How much of a receipt pays a job, and how much is bound elsewhere: to other documents or as a tip, not as credit. */
 export function partsOnJob(payment: RowOwner, jobId: string): { onJob: number; elsewhere: number } {
   const record = findPayment(payment.id);
   const tip = record ? tipOf(record) : 0;
@@ -263,19 +263,23 @@ export function editPaymentOnJob(
 }
 
 /**
- * Shares of a sum that has changed: whole toman, adding up to the new sum exactly where they covered the old one. One that
- * rounding alone keeps from what its document needed is just that, so that a sum put right pays it again.
+ * Shares of a sum that has changed: whole toman, adding up to the new sum exactly where they covered the old one. Each
+ * keeps its exact part of the whole, so that a sum put right is shared as before, however far off it was. One that
+ * rounding alone keeps from what its document needed is just that.
  */
 function scaled(shares: readonly PaymentAllocation[], amount: number, before: number): PaymentAllocation[] {
   let [counted, given] = [0, 0];
   return shares.map((share, i) => {
-    counted += share.amount;
-    const part = Math.round((counted * amount) / before) - given;
+    // less than its part is what its document had need of; with more, it was changed otherwise since
+    const isKept = share.part !== undefined && share.amount <= share.part * before + 1;
+    const exact = isKept ? share.part! : share.amount / before;
+    counted = Math.min(1, counted + exact);
+    const part = Math.round(counted * amount) - given;
     const { remainBefore = part } = share;
     const isNearlyWhole = i < shares.length - 1 && Math.abs(part - remainBefore) <= 1;
     const rounded = isNearlyWhole ? remainBefore : part;
     given += rounded;
-    return { ...share, amount: rounded };
+    return { ...share, amount: rounded, part: exact };
   });
 }
 
@@ -314,6 +318,11 @@ export function paymentsOfJob(jobId: string, customerId: unknown): Payment[] {
       (one) => [row.paymentId, row.id].includes(one.id) || ledgerIdOf(one) === row.id,
     );
     if (known) continue;
+    const record = findPayment(row.paymentId);
+    if (record) {
+      listed.push(record);
+      continue;
+    }
     const { amount, date, method, note, proofImage } = row;
     const id = row.paymentId || row.id;
     const customer = idText(row.customerId);

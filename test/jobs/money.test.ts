@@ -124,6 +124,23 @@ test("a payment typed too large can be put right, also after its surplus went to
   assert.equal(owed(), 1550);
 });
 
+test("a payment is corrected on its job", async (t) => {
+  await t.test("after the rest was forgiven: that becomes less", () => {
+    start({ jobs: [job(1000)] });
+    pay(700);
+    forgiveRemainder(findJob("j")!);
+    assert.equal(pay(800, listed()[0]), 0);
+    assert.deepEqual([summary(), owed()], [[1000, 800, 200, 0, "paid_discount"], 0]);
+  });
+  await t.test("with its tip, when the job only got its credit", () => {
+    start({ jobs: [job(0)] });
+    savePayment({ ...entry(750), customerId: "reza", tipAmount: 50, allocations: [] });
+    changeJob("j", (changed) => void (changed.amount = 1000));
+    assert.equal(pay(listed()[0]!.amount, listed()[0]), 0);
+    assert.deepEqual([listed()[0]?.amount, owed()], [750, 300]);
+  });
+});
+
 test("the rest of a job is forgiven once", () => {
   start({ jobs: [job(1000)] });
   pay(700);

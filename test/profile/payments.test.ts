@@ -103,6 +103,25 @@ test("the discount of a settled invoice moves with its payment, on an account an
   }
 });
 
+test("a sum typed far too low or high, and put right, pays and forgives what it did", () => {
+  start({ savedInvoices: [bill("a", 2_166_667), bill("b", 3_333_333)] });
+  const shares = [
+    shareOf("invoice", "a", 2_166_667, 1_666_667, "discount"),
+    shareOf("invoice", "b", 3_333_333, 3_333_333),
+  ];
+  const { id } = savePayment(receipt(5_000_000, shares))!;
+  const settled = () => ["a", "b"].map((one) => [invoice(one).paidAmount, invoice(one).settledDiscount]);
+  const before = settled();
+  for (const wrong of [5, 50_000_000]) {
+    for (const amount of [wrong, 5_000_000]) {
+      assert.ok(editPayment(id, { amount, date: "2025-06-11", method: "cash", note: "" }));
+    }
+    assert.deepEqual([owed(), settled()], [0, before], `after ${wrong}`);
+  }
+  AppTrash.restore(AppTrash.softDeletePayment(record())!.id);
+  assert.deepEqual([owed(), settled()], [0, before]);
+});
+
 test("a removed receipt takes its discount, its tip and the credit made out of that", () => {
   const pay = () => {
     start({ savedInvoices: [bill("a", 1000)] });

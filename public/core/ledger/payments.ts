@@ -8,7 +8,14 @@ import { documentOwner } from "./documents.ts";
 import { accountOf, change, changed, followUp, isStanding, reviveRow, voidRow } from "./entries.ts";
 import { hardRebuildCustomerFinance } from "./finance.ts";
 import { settle } from "./settle.ts";
-import { expandAllocationsForJobs, referencesOf, shareForJob, sharesOnJob, UNBOUND } from "./spread.ts";
+import {
+  documentsOfJob,
+  expandAllocationsForJobs,
+  referencesOf,
+  shareForJob,
+  sharesOnJob,
+  UNBOUND,
+} from "./spread.ts";
 import { records, touchGroups } from "./store.ts";
 import { refKey, sum, todayISO } from "./values.ts";
 
@@ -104,9 +111,10 @@ function resizeDiscounts({ id, allocations }: LedgerEntry): void {
       (one) =>
         one?.settlement === "discount" && refKey(one.type, one.refId) === refKey(row.refType, row.refId),
     );
-    if (share?.discountAmount === undefined || share.discountAmount === row.amount) continue;
+    if (share?.discountAmount === undefined || share.discountAmount === (row.given ?? row.amount)) continue;
     changed(row);
     row.amount = share.discountAmount;
+    delete row.given;
     changed(row);
   }
 }
@@ -128,11 +136,16 @@ export const changePaymentOnJob = (
     const stays = (share: PaymentAllocation) => !share.autoCredit || amount === row.amount;
     const others = (row.allocations ?? []).filter((share) => share && !onJob.includes(share) && stays(share));
     const left = amount - sum(others, (share) => share.amount);
+    const isWhole = onJob.length > 0 && sum(row.allocations ?? [], (share) => share.amount) >= row.amount;
+    const forgiven = isWhole ? forgivenBefore(row, jobId) : undefined;
     if (left < 0) return null;
     // taken off the job first, which then needs again what this payment paid
     Object.assign(row, patch, { amount, allocations: others }, UNBOUND);
     changed(row);
-    const allocations = [...others, ...expandAllocationsForJobs(row.customerId, shareForJob(jobId, left))];
+    const allocations = [
+      ...others,
+      ...expandAllocationsForJobs(row.customerId, shareForJob(jobId, left, forgiven)),
+    ];
     const paysJob = allocations.length > others.length;
     if (allocations.length) {
       Object.assign(row, referencesOf(allocations, paysJob ? { jobId } : {}), {
@@ -143,6 +156,18 @@ export const changePaymentOnJob = (
     settle(row.customerId);
     return row;
   }, null);
+
+/** What was forgiven on a job after a payment that it took whole is only what that payment leaves open. */
+function forgivenBefore(payment: LedgerEntry, jobId: string): number {
+  const documents = documentsOfJob(jobId);
+  const rows = records("ledger");
+  const earlier = rows
+    .slice(0, rows.indexOf(payment))
+    .filter(
+      (row) => row.type === "discount" && isStanding(row) && documents.has(refKey(row.refType, row.refId)),
+    );
+  return sum(earlier, (row) => row.given ?? row.amount);
+}
 
 /** Brings the rows of a restored payment back, or books it again when there are none. */
 export function restorePaymentToLedger(payment?: Payment | null): boolean {

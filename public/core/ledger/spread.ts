@@ -85,20 +85,25 @@ export function forgivenOn({ discountAmount, remainBefore, amount }: PaymentAllo
  * The share of a sum that a job takes: what it still needs, and all of it while it has no amount. The rest is the
  * customer's credit.
  */
-export function shareForJob(jobId: string, amount: number): PaymentAllocation[] {
+export function shareForJob(jobId: string, amount: number, forgiven?: number): PaymentAllocation[] {
   const job = findJob(jobId);
   const total = jobEffectiveChargeAmount(job);
   const { paid, discount } = jobEffectivePaid(job?.customerId, jobId);
-  const taken = total > 0 ? Math.min(amount, Math.max(0, total - paid - discount)) : amount;
+  const taken = total > 0 ? Math.min(amount, Math.max(0, total - paid - (forgiven ?? discount))) : amount;
   return taken > 0 ? [{ type: "job", refId: jobId, amount: taken, settlement: "partial" }] : [];
 }
 
 /** The shares of a payment that pay this job, itself or through its invoices. */
 export function sharesOnJob(row: PaymentLike, jobId: string): PaymentAllocation[] {
+  const keys = documentsOfJob(jobId);
+  return (row.allocations ?? []).filter((share) => share && keys.has(refKey(share.type, share.refId)));
+}
+
+/** The job and the invoices that are paid under it. */
+export function documentsOfJob(jobId: string): Set<string> {
   const job = findJob(jobId);
   const billed = (job ? invoicesUnderJob(job) : []).map((invoice) => refKey("invoice", invoice.id));
-  const keys = new Set([refKey("job", jobId), ...billed]);
-  return (row.allocations ?? []).filter((share) => share && keys.has(refKey(share.type, share.refId)));
+  return new Set([refKey("job", jobId), ...billed]);
 }
 
 /** What a payment row names when it pays nothing yet. */

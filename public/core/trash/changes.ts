@@ -56,7 +56,9 @@ const WORKED_OUT = ["paidAmount", "settledDiscount", "payStatus", "status"];
 
 const textOf = (row: Row, key?: Key): string => {
   const isDocument = key === "jobs" || key === "savedInvoices";
-  const fields = Object.entries(row).filter(([name]) => !isDocument || !WORKED_OUT.includes(name));
+  const fields = Object.entries(row).filter(
+    ([name, value]) => value !== undefined && !(isDocument && WORKED_OUT.includes(name)),
+  );
   return JSON.stringify(fields.sort(([a], [b]) => compare(a, b)));
 };
 
