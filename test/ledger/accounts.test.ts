@@ -646,6 +646,15 @@ test("what was deleted one after the other comes back whole, whichever is restor
   }
 });
 
+test("an invoice that is changed while its job is deleted has its new total in the restored job", () => {
+  open({ jobs: [job("j", 500)] });
+  const billed = Accounting.saveInvoice(invoice("i", 300, { jobId: "j" }), "add")!;
+  const deleted = AppTrash.softDeleteJob(AppDB.findById("jobs", "j"))!;
+  Accounting.saveInvoice({ ...billed, total: 200 });
+  assert.ok(AppTrash.restore(deleted.id));
+  assert.equal(Accounting.quickCustomerNet(reza), 700);
+});
+
 test("what was paid on an invoice of nobody goes with it, also past a wrong customer", () => {
   const sara = { id: "c2", name: "سارا" } as Customer;
   const give = (customerId: string) =>

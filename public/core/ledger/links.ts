@@ -117,7 +117,7 @@ export function saveInvoice(invoice: Invoice, choice?: LinkChoice): Invoice | nu
     if (!jobId || apart) Object.assign(saved, flagsOf("keep", total));
     else if (choice) Object.assign(saved, flagsOf(choice, total));
     // the job that holds it, or takes it over from another one, holds it at its new total
-    else if (isInJobAmount(saved)) saved._lastAppliedTotal = total;
+    else if (job && isInJobAmount(saved)) saved._lastAppliedTotal = total;
     if (before && isRealCustomer(former[0]) && !isRealCustomer(invoiceOwner(saved))) {
       // what he paid stays with him
       Object.assign(saved, { paidAmount: 0, settledDiscount: 0, status: "unpaid" });

@@ -93,6 +93,10 @@ function putBackDocument(
     type === "job"
       ? Accounting.recordChargeForJob(back as Job)
       : Accounting.recordChargeForInvoice(back as Invoice);
+  // an invoice may have got another total while the job that holds it was away
+  const held = type === "job" ? Accounting.findInvoicesForJob(back.id) : [];
+  const changed = held.filter((one) => one._lastAppliedTotal != null && one._lastAppliedTotal !== one.total);
+  if (!changed.every((invoice) => Accounting.saveInvoice(invoice))) return false;
   // an invoice that is back may be part of what its job charges
   const host = type === "invoice" ? AppDB.findById("jobs", Accounting.linkedJobId(back as Invoice)) : null;
   return charged && settle([host?.customerId ?? "", ...ownersIn(changes)]);
