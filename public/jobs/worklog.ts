@@ -12,8 +12,9 @@ import { fixedPayOf } from "../core/jobs/workers-pay.ts";
 import { assignmentOf, byTheHour, type WorkerRow, WorklogForm } from "../core/jobs/worklog-rows.ts";
 import { DAY_END, DAY_START, hoursBetween } from "../core/workers/attendance.ts";
 import { loadWorkersList, workerNames } from "../core/workers/store.ts";
-import { typedIn } from "../ui/dom.ts";
+import { byId, typedIn } from "../ui/dom.ts";
 import { type DateSelects, dateField, field } from "../ui/fields.ts";
+import { forgetTyped } from "../ui/sheets.ts";
 import { fixedPayArea } from "./fixed-pay.ts";
 import { changeProfileJob, keepWorkAction, profileJob, profileOpening } from "./screen-state.ts";
 
@@ -139,6 +140,7 @@ function addWorkLogDay(): void {
   if (job.status === "inprogress") keepWorkAction("status");
   else keepWorkAction();
   form.logged();
+  forgetTyped(byId("worklogSection"));
   takeDay();
 }
 

@@ -95,8 +95,9 @@ test("a fixed amount is set, changed and removed without logging a day", async (
 
 test("two workers get their fixed amounts with one logged day", async () => {
   const store = { workers, jobs: [{ ...job, workerIds: ["w1", "w2"] }] };
-  const { page, stored } = await open("jobs", { query: "open=j1", store });
+  const { page, stored, dialogs } = await open("jobs", { query: "open=j1", store });
   const rows = page.locator(".worker-row");
+  await rows.nth(1).getByLabel("تا", { exact: true }).fill("12:00");
   for (const [i, amount] of ["1500000", "۷۰۰۰۰۰"].entries()) {
     await rows.nth(i).getByLabel("مبلغ ثابت این کار").check();
     await page.waitForFunction((i) => document.activeElement?.closest(`.worker-row:nth-child(${i + 1})`), i);
@@ -104,6 +105,9 @@ test("two workers get their fixed amounts with one logged day", async () => {
   }
   await page.getByText("＋ ثبت این روز").click();
   assert.deepEqual((await stored<Job[]>("jobs"))[0]?.workerFixedPay, { w1: 1_500_000, w2: 700_000 });
+  await page.keyboard.press("Escape");
+  await page.locator("#jobProfile").waitFor({ state: "detached" });
+  assert.deepEqual(dialogs, [], "nothing is left unsaved");
 });
 
 test("a job marked done takes its end date from the log", async () => {
