@@ -1,6 +1,5 @@
 import { html, nothing, render } from "lit-html";
 import { pictureAddress } from "../common/picture-address.ts";
-import { isolated } from "../common/texts.ts";
 import { type PortfolioPost, slidesOf } from "../core/community/posts.ts";
 import { block, isBlocked, unblock } from "../core/social/blocked.ts";
 import {
@@ -61,7 +60,7 @@ function draw(): void {
   const phone = phoneOf(person);
   const points = solverPoints(person.id);
   const count = (value: unknown, name: string) => html`<div><dd>${value}</dd><dt>${name}</dt></div>`;
-  byId("userName").textContent = isolated(person.name);
+  byId("userName").textContent = person.name;
   render(
     html`
       <section class="card">

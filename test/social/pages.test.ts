@@ -165,3 +165,27 @@ test("a liked and commented post keeps both, and a carousel tells where it stand
   await page.getByRole("button", { name: "🚫 مسدود کردن" }).click();
   await page.getByRole("button", { name: "رفع مسدودی" }).waitFor();
 });
+
+test("a long Persian name at the top of a page is cut at its end", async () => {
+  const name = "شرکت بازرگانی برق و صنعت پارسیان نوین خاورمیانه و همکاران";
+  const workers = [{ id: "w1", name }];
+  for (const [address, query, title] of [
+    ["user_profile", `id=PM-AB12CD34&name=${name}`, "#topBar h1"],
+    ["chat", `peer=PM-AB12CD34&name=${name}`, "#chatRoom header b"],
+    ["worker_view", "id=w1", "#topBar h1"],
+  ] as const) {
+    const { page } = await open(address, { query, store: { workers } });
+    const heading = page.locator(title, { hasText: name });
+    await heading.waitFor();
+    const isCutBefore = await heading.evaluate((element, first) => {
+      const texts = document.createTreeWalker(element, NodeFilter.SHOW_TEXT);
+      while (!texts.nextNode()?.textContent?.includes(first));
+      const range = document.createRange();
+      const at = texts.currentNode.textContent!.indexOf(first);
+      range.setStart(texts.currentNode, at);
+      range.setEnd(texts.currentNode, at + first.length);
+      return range.getBoundingClientRect().right > element.getBoundingClientRect().right + 1;
+    }, "شرکت");
+    assert.equal(isCutBefore, false, address);
+  }
+});

@@ -76,7 +76,7 @@ function draw(): void {
       <header>
         <button class="icon-btn" type="button" aria-label="بازگشت" @click=${closeRoom}>→</button>
         ${face(thread.peerName || "کاربر", thread.peerAvatar)}
-        <div><b><bdi>${thread.peerName || "کاربر"}</bdi></b><small role="status">${status}</small></div>
+        <div><b>${thread.peerName || "کاربر"}</b><small role="status">${status}</small></div>
       </header>
       <div id="roomMessages" @scroll=${scrolled}><div>
         ${messages.length ? repeat(messages, ({ id }) => id, bubble) : html`<p class="empty">اولین پیام را بنویسید</p>`}

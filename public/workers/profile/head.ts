@@ -2,7 +2,6 @@ import { html, nothing, render, type TemplateResult } from "lit-html";
 import { faDigits } from "../../common/money.ts";
 import { pictureAddress } from "../../common/picture-address.ts";
 import type { AttendanceRecord } from "../../common/records.ts";
-import { isolated } from "../../common/texts.ts";
 import { phonesOf } from "../../core/social/profile.ts";
 import { tenths } from "../../core/workers/attendance.ts";
 import { isByTheHour } from "../../core/workers/terms.ts";
@@ -16,7 +15,7 @@ export function drawHead(openPhoto: () => void, showDays: () => void): void {
   const { name, role, photo } = worker();
   const picture = pictureAddress(photo);
   const [phone] = phonesOf(worker());
-  byId("topBar").querySelector("h1")!.textContent = isolated(name) || "نیرو";
+  byId("topBar").querySelector("h1")!.textContent = name || "نیرو";
   render(
     html`<button class="worker-photo" type="button" aria-label="عکس نیرو" @click=${openPhoto}>
         ${picture ? html`<img src=${picture} alt="">` : "👷"}<span>📷 عکس</span></button>
