@@ -100,7 +100,8 @@ export class DataFile {
 
   #writeSmall(): void {
     const text = toBytes([...this.#portions()]);
-    writeFileSync(`${this.path}.tmp`, text, { mode: 0o600 });
+    // on the disk before it takes the old one's place: a machine that stops must not leave an empty file
+    writeFileSync(`${this.path}.tmp`, text, { mode: 0o600, flush: true });
     renameSync(`${this.path}.tmp`, this.path);
     this.#size = text.length;
     this.#dropJournals(this.#journal);
