@@ -1,10 +1,12 @@
 import assert from "node:assert/strict";
 import { afterEach, beforeEach, mock, test } from "node:test";
+import { NO_ANSWER } from "../../public/common/errors.ts";
 import { isUsable, PelmaroAPIConfig, readConfig } from "../../public/core/social/api-config.ts";
 import { PelmaroAuth } from "../../public/core/social/auth-service.ts";
 import { applyFriends, loadFriends, receivedRequests } from "../../public/core/social/friends.ts";
 import { adoptAccount } from "../../public/core/social/sign-in.ts";
 import { makeId, PelmaroSocial } from "../../public/core/social/social-net.ts";
+import { sendRecord } from "../../public/core/social/team-send.ts";
 import { seed, stored } from "../store.ts";
 
 const SERVER = "https://desk.example";
@@ -66,6 +68,20 @@ test("a login keeps the server's token, whatever its field, and a refused one le
   answer = () => ({ status: 502, body: "<html>" });
   await assert.rejects(PelmaroAuth.login("a", "b"), { message: "HTTP_502" });
   assert.equal(PelmaroAuth.getSession()?.token, "key");
+});
+
+test("a page in the place of an answer signs nobody in, and takes nothing for the workshop", async () => {
+  signIn();
+  const asks = [
+    () => PelmaroAuth.login("a", "b"),
+    () => PelmaroAuth.requestOTP("0912"),
+    () => sendRecord("t", "customers", { type: "upsert", recordId: "c", data: { id: "c" }, mark: "" }),
+  ];
+  answer = () => ({ body: "\n<html>به شبکه هتل خوش آمدید" });
+  for (const ask of asks) await assert.rejects(ask(), { message: NO_ANSWER });
+  answer = () => ({ body: {} });
+  await assert.rejects(PelmaroAuth.verifyOTP("0912", "1"), { message: NO_ANSWER });
+  assert.equal(PelmaroAuth.getSession()?.token, "t1");
 });
 
 test("a refused token is signed out, one that has replaced it meanwhile is not", async () => {

@@ -10,6 +10,7 @@ import {
   type Session,
   sessionToken,
   storeSession,
+  tokenOf,
 } from "./session.ts";
 
 /** Signs in and out, and sends requests in the user's name. */
@@ -20,7 +21,21 @@ const CUT_OFF = "اتصال به سرور قطع شد. VPN را یکبار خا�
 export const refusalOf = (body: unknown, status: number): string =>
   (isObject(body) && typeof body.message === "string" && body.message) || `HTTP_${status}`;
 
+/**
+ * What the server answers. A page in the place of data comes from somebody else, as from a network that wants a login of
+ * its own first: the server knows nothing of the request.
+ */
+export function answerOf({ ok, status }: Response, text: string): Json {
+  const answer = parsedObject(text);
+  if (!ok) throw new Error(refusalOf(answer, status));
+  if (text.trimStart().startsWith("<")) throw new Error(NO_ANSWER);
+  return answer;
+}
+
 async function accountRequest(path: string, body: Json): Promise<Json> {
+  const fail = (error: unknown) => {
+    throw new Error(/abort/i.test(String(error)) ? CUT_OFF : NO_ANSWER);
+  };
   const limit = new AbortController();
   const timer = setTimeout(() => limit.abort(), PelmaroAPIConfig.get().timeoutMs);
   try {
@@ -30,30 +45,32 @@ async function accountRequest(path: string, body: Json): Promise<Json> {
       body: JSON.stringify(body),
       cache: "no-store",
       signal: limit.signal,
-    }).catch((error) => {
-      throw new Error(/abort/i.test(String(error)) ? CUT_OFF : NO_ANSWER);
-    });
-    const answer = parsedObject(await response.text().catch(() => ""));
-    if (!response.ok) throw new Error(refusalOf(answer, response.status));
-    return answer;
+    }).catch(fail);
+    return answerOf(response, await response.text().catch(fail));
   } finally {
     clearTimeout(timer);
   }
 }
 
+/** An answer that names neither a token nor a user signs nobody in, and leaves the last session. */
+async function signIn(path: string, body: Json): Promise<Session> {
+  const answer = await accountRequest(path, body);
+  if (!tokenOf(answer) && !answer.user) throw new Error(NO_ANSWER);
+  return storeSession(answer);
+}
+
 /** Makes an account and signs it in. */
-export const register = async (phone: string, password: string, name: string): Promise<Session> =>
-  storeSession(await accountRequest("auth/register", { phone, password, name }));
+export const register = (phone: string, password: string, name: string): Promise<Session> =>
+  signIn("auth/register", { phone, password, name });
 
 export const PelmaroAuth = {
   getSession,
   isLoggedIn: (): boolean => getSession() !== null,
   logout: endSession,
-  login: async (identifier: string, password: string): Promise<Session> =>
-    storeSession(await accountRequest("auth/login", { identifier, password })),
+  login: (identifier: string, password: string): Promise<Session> =>
+    signIn("auth/login", { identifier, password }),
   requestOTP: (phone: string): Promise<Json> => accountRequest("auth/otp/request", { phone }),
-  verifyOTP: async (phone: string, code: string): Promise<Session> =>
-    storeSession(await accountRequest("auth/otp/verify", { phone, code })),
+  verifyOTP: (phone: string, code: string): Promise<Session> => signIn("auth/otp/verify", { phone, code }),
 
   /** A request with the user's token. The answer comes as it is; a token that the server refuses is signed out. */
   async apiFetch(path: string, options: RequestInit = {}): Promise<Response> {

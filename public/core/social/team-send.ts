@@ -1,10 +1,10 @@
-import { isObject, type Json, parsedObject } from "../../common/json.ts";
+import { isObject, type Json } from "../../common/json.ts";
 import { COLLECTIONS, type Collection } from "../../common/team-collections.ts";
 import { getText } from "../../common/texts.ts";
 import { AppDB } from "../db.ts";
 import { migrateIfNeeded } from "../ledger/migration.ts";
 import { storedText } from "../whole-store.ts";
-import { PelmaroAuth, refusalOf } from "./auth-service.ts";
+import { answerOf, PelmaroAuth } from "./auth-service.ts";
 import { accountId } from "./session.ts";
 import { type Change, changesSince, type Marks } from "./team-records.ts";
 
@@ -34,9 +34,7 @@ export const getActiveId = (): string => getText(ACTIVE);
 export async function call(path: string, body?: object): Promise<Json> {
   const options = body ? { method: "POST", body: JSON.stringify(body) } : { cache: "no-store" as const };
   const response = await PelmaroAuth.apiFetch(path, options);
-  const answer = parsedObject(await response.text());
-  if (!response.ok) throw new Error(refusalOf(answer, response.status));
-  return answer;
+  return answerOf(response, await response.text());
 }
 
 export async function sendRecord(
