@@ -100,6 +100,9 @@ test("the queue sends one by one, once, and keeps what was not taken and what ca
     ["c", "d"],
   );
   assert.equal(stored<{ remaining: number }>("pelmaro_sync_meta_v1").remaining, 2);
+
+  t.mock.method(globalThis, "fetch", async () => new Response("<html>به شبکه هتل خوش آمدید"));
+  assert.equal((await PelmaroSync.flush()).count, 0);
 });
 
 test("no password or token reaches a log", () => {

@@ -3,7 +3,7 @@ import { publish, published } from "../../common/publish.ts";
 import { getText } from "../../common/texts.ts";
 import { AppDB } from "../db.ts";
 import { PelmaroAPIConfig } from "../social/api-config.ts";
-import { PelmaroAuth } from "../social/auth-service.ts";
+import { answerOf, PelmaroAuth } from "../social/auth-service.ts";
 
 /** Changes made through the repository, on their way to the server one by one. */
 
@@ -53,10 +53,12 @@ async function send(): Promise<FlushResult> {
   let count = 0;
   for (const operation of [...pending()]) {
     const body = JSON.stringify(operation);
-    const isTaken = await PelmaroAuth.apiFetch(route, { method: "POST", body }).then(
-      ({ ok }) => ok,
-      () => false,
-    );
+    const isTaken = await PelmaroAuth.apiFetch(route, { method: "POST", body })
+      .then(async (response) => answerOf(response, await response.text()))
+      .then(
+        () => true,
+        () => false,
+      );
     if (!isTaken) break;
     count++;
     // read anew: others may have been queued meanwhile
