@@ -189,3 +189,16 @@ test("who is paid more than is owed gets the rest as a bonus, if the user says s
   await page.locator(".worker-sum", { hasText: "کل پرداختی" }).getByText("۱٬۰۰۰٬۰۰۰").waitFor();
   assert.match(await page.locator(".balance").innerText(), /تسویه کامل/);
 });
+
+test("a number that the user saves on his own page as a worker stays, and is his profile's", async () => {
+  const { page, stored, dialogs } = await open("worker_view", {
+    query: "id=wk_self",
+    store: { workers: [{ id: "wk_self", isSelf: true }], myProfile: { name: "رضا", phones: ["0911"] } },
+  });
+  await page.locator("[data-tab=info]").click();
+  await page.locator(".phone-row input").fill("۰۹۱۲ ۳");
+  await page.getByText("ذخیره شمارهها").click();
+  assert.deepEqual(dialogs, ["شمارهها ذخیره شد"]);
+  const [self] = await stored<Worker[]>("workers");
+  assert.deepEqual([self?.phones, (await stored("myProfile")).phones], [["09123"], ["09123"]]);
+});

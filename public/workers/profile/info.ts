@@ -1,8 +1,10 @@
 import { html, render } from "lit-html";
 import { amountOf, faDigits } from "../../common/money.ts";
 import type { Worker } from "../../common/records.ts";
-import { phonesOf } from "../../core/social/profile.ts";
+import { AppDB } from "../../core/db.ts";
+import { changeProfile, phonesOf } from "../../core/social/profile.ts";
 import { PAY_TYPES } from "../../core/workers/pay-types.ts";
+import { isSelfWorker } from "../../core/workers/self.ts";
 import { changeWorker, dialled } from "../../core/workers/store.ts";
 import { openPage, pageAddress } from "../../shell/links.ts";
 import { drawOnChange } from "../../ui/drawn-sheet.ts";
@@ -41,7 +43,12 @@ export function drawInfo(): void {
 
 function savePhones(): void {
   const phones = dialled(typed ?? []);
-  if (!changeWorker(worker().id, { phones, phone: phones[0] ?? "" })) return;
+  const fields = { phones, phone: phones[0] ?? "" };
+  // those of the user's own worker are the profile's, as the photo is
+  const stored = AppDB.atomically(
+    () => (!isSelfWorker(worker()) || changeProfile(fields)) && changeWorker(worker().id, fields),
+  );
+  if (!stored) return;
   typed = null;
   page.redraw();
   alert("شمارهها ذخیره شد");
