@@ -434,6 +434,17 @@ test("a wrong customer, job or answer that is put right leaves no trace in any j
   );
 
   open({ jobs: [job("j", 500)] });
+  Accounting.saveInvoice(invoice("i", 300, { jobId: "j" }), "replace");
+  const beside = Accounting.saveInvoice(invoice("more", 100, { jobId: "j" }), "add")!;
+  const edited = { ...AppDB.findById("savedInvoices", "i")!, total: 350 };
+  const { amountIfReplace, proposed } = Accounting.proposeJobAmountIncrease("j", edited);
+  Accounting.saveInvoice(edited, proposed);
+  assert.deepEqual([amountIfReplace, Accounting.quickCustomerNet(reza)], [450, 450], "what came later stays");
+  Accounting.removeDocument("invoice", beside.id);
+  Accounting.saveInvoice(edited, "add");
+  assert.equal(AppDB.findById("jobs", "j")?.amount, 950, "the amount it took the place of is still known");
+
+  open({ jobs: [job("j", 500)] });
   Accounting.saveInvoice(invoice("i", 300, { jobId: "j" }), "add");
   Accounting.unlinkInvoiceFromJob("i");
   Accounting.setJobAmount("j", 500);

@@ -125,10 +125,11 @@ export function saveInvoice(invoice: Invoice, choice?: LinkChoice): Invoice | nu
     if (job && isInJobAmount(saved)) {
       const without = amountWithout(job, share);
       const replaced = share?.replaced ?? 0;
-      saved._replacedAmount = choice === "replace" ? without : choice ? 0 : replaced;
+      const replaces = choice === "replace" && !share?.replaces;
+      saved._replacedAmount = replaces ? without : choice === "add" ? 0 : replaced;
       if (choice || share?.total !== total) {
         const beside = choice === "add" ? without : without - replaced;
-        setAmount(job, choice === "replace" ? total : beside + total);
+        setAmount(job, replaces ? total : beside + total);
       }
     }
     noteLeft(saved, stays);
@@ -188,19 +189,26 @@ interface JobShare {
   total: number;
   /** The amount that it took the place of. */
   replaced: number;
+  /** It took that place: what was added since stands beside it, and stays when the same is answered again. */
+  replaces: boolean;
 }
 
 function heldShare(invoice?: Invoice | null): JobShare | null {
   const left = invoice?.leftInJob;
   const job = findJob(left ? left.jobId : linkedJobId(invoice));
   if (!invoice || !job) return null;
+  const replaces = invoice.jobAmountMode === "replace";
   // an amount that was changed since is the user's own
-  if (left) return job.amount === left.jobAmount ? { job, total: left.total, replaced: left.replaced } : null;
+  if (left)
+    return job.amount === left.jobAmount
+      ? { job, total: left.total, replaced: left.replaced, replaces }
+      : null;
   if (!isInJobAmount(invoice)) return null;
   return {
     job,
     total: invoice._lastAppliedTotal ?? invoice.total ?? 0,
     replaced: invoice._replacedAmount ?? 0,
+    replaces,
   };
 }
 
@@ -279,6 +287,7 @@ export function proposeJobAmountIncrease(jobId: unknown, pending?: PendingInvoic
   const held = job && pending?.id ? heldShare(findInvoice(pending.id)) : null;
   const share = held?.job === job ? held : null;
   const current = job?.amount ?? 0;
+  const without = job ? amountWithout(job, share) : 0;
   const linked = job ? sumLinkedInvoiceTotals(jobId, pending) : 0;
   const total = job && linked < TOLERANCE ? invTotal : linked;
   return {
@@ -290,8 +299,8 @@ export function proposeJobAmountIncrease(jobId: unknown, pending?: PendingInvoic
     invTotal,
     prevInvTotal: share?.total ?? 0,
     alreadyInJobAmount: share !== null,
-    amountIfAdd: job ? amountWithout(job, share) + invTotal : invTotal,
-    amountIfReplace: invTotal,
+    amountIfAdd: without + invTotal,
+    amountIfReplace: share?.replaces ? without - share.replaced + invTotal : invTotal,
     proposed:
       pending?.jobAmountMode === "replace" || (share === null && billsJob(pending, job)) ? "replace" : "add",
   };
