@@ -254,10 +254,10 @@ function addView() {
     )}`;
 }
 
-/** A typed public id in its full form. */
+/** A typed public id in its full form: whole, for the phone's own ids have six digits and the server's eight. */
 function publicIdIn(typed: string): string {
   const id = typed.replace(/\s/g, "").toUpperCase();
-  return !id || id.startsWith("PM-") ? id : `PM-${id.replace(/[^A-Z0-9]/g, "").slice(-6)}`;
+  return !id || id.startsWith("PM-") ? id : `PM-${id.replace(/[^A-Z0-9]/g, "").replace(/^PM/, "")}`;
 }
 
 async function addById(): Promise<void> {

@@ -32,15 +32,15 @@ test("two people find each other by id and become friends, and a request taken b
   const reza = await person("رضا");
   const ali = await person("علی");
   const requests = () => ali.page.getByRole("button", { name: /دریافتی/ }).click();
-  const add = async () => {
+  const add = async (typed: string) => {
     await reza.page.getByRole("button", { name: "افزودن", exact: true }).click();
-    await reza.page.getByLabel("شناسه اختصاصی").fill(ali.id.toLowerCase());
+    await reza.page.getByLabel("شناسه اختصاصی").fill(typed);
     await reza.page.getByRole("button", { name: "افزودن به دوستان" }).click();
     await reza.page.getByText("در انتظار تأیید").waitFor();
   };
   await goTo(reza, "friends.html");
   await goTo(ali, "friends.html");
-  await add();
+  await add(ali.id.toLowerCase());
   await requests();
   await ali.page.getByRole("button", { name: "تأیید" }).waitFor();
   const withdrawn = reza.page.waitForResponse(/friends\/reject/);
@@ -50,7 +50,7 @@ test("two people find each other by id and become friends, and a request taken b
   await requests();
   await ali.page.getByText("درخواست دریافتی نیست").waitFor();
 
-  await add();
+  await add(ali.id.replace("PM-", ""));
   await requests();
   await ali.page.getByRole("button", { name: "تأیید" }).click();
   await ali.page.locator("#friendsView").getByText("رضا").waitFor();
