@@ -5,6 +5,7 @@ import { publishAll } from "../common/publish.ts";
 import type { Profile } from "../common/records.ts";
 import { AppDB } from "../core/db.ts";
 import { isUser } from "../core/role.ts";
+import { ignoreSecondTap } from "../ui/double-tap.ts";
 import { pageAddress } from "./links.ts";
 import { logout } from "./logout.ts";
 import { MenuIcons } from "./menu-icons.ts";
@@ -33,6 +34,7 @@ export function openMenu(): void {
   }
   element("sideMenu")?.classList.add("open");
   element("sideMenuOverlay")?.classList.add("open");
+  ignoreSecondTap();
 }
 
 export const isMenuOpen = (): boolean =>
@@ -41,6 +43,7 @@ export const isMenuOpen = (): boolean =>
 export function closeMenu(): void {
   element("sideMenu")?.classList.remove("open");
   element("sideMenuOverlay")?.classList.remove("open");
+  ignoreSecondTap();
 }
 
 function toggleMenuGroup(index: number): void {

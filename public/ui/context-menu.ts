@@ -1,4 +1,5 @@
 import { publish } from "../common/publish.ts";
+import { ignoreSecondTap } from "./double-tap.ts";
 
 /** What the long-press menus of all screens share: their place, how they close, and the guard of the cards. */
 
@@ -42,6 +43,7 @@ export function hideContextMenu(): boolean {
   for (const menu of built) menu.remove();
   document.body.classList.remove("ctx-menu-open");
   getSelection()?.removeAllRanges();
+  if (open) ignoreSecondTap();
   return open;
 }
 

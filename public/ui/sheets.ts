@@ -1,3 +1,5 @@
+import { ignoreSecondTap } from "./double-tap.ts";
+
 type Closed = () => void;
 
 interface Layer {
@@ -52,7 +54,10 @@ export function closeSheet(sheet: HTMLElement | string): void {
 }
 
 /** The bar of tabs gives its place to what lies over the page. */
-const makeRoom = () => document.body.classList.toggle("sheet-open", layers.length > 0);
+function makeRoom(): void {
+  document.body.classList.toggle("sheet-open", layers.length > 0);
+  ignoreSecondTap();
+}
 
 function forget(element: HTMLElement): Layer | undefined {
   const at = layers.findIndex((layer) => layer.element === element);

@@ -1,5 +1,6 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
+import type { Locator } from "playwright-core";
 import type { PelmaroMedia } from "../../public/media/media-store.ts";
 import { open, useBrowser } from "../browser.ts";
 
@@ -22,6 +23,26 @@ test("a tap beside a form loses nothing, beside a list it closes the list", asyn
   await page.waitForSelector("#balanceOverlay");
   await beside();
   assert.equal(await page.locator("#balanceOverlay").count(), 0);
+});
+
+test("the second of two quick taps never lands on what the first one uncovered or opened", async () => {
+  const customers = [{ id: "c1", name: "رضا" }];
+  const { page, stored } = await open("customers", { query: "action=new", store: { customers } });
+  const form = page.locator("#customerOverlay");
+  await page.fill("#customerName", "سارا");
+  const tapTwice = async (button: Locator) => {
+    const { x, y, width, height } = (await button.boundingBox())!;
+    await page.mouse.click(x + width / 2, y + height / 2);
+    await page.mouse.down({ clickCount: 2 });
+    await page.mouse.up({ clickCount: 2 });
+  };
+  // however long the machine takes between them, the taps are quick ones
+  await page.clock.pauseAt("2025-06-10T09:00:00Z");
+  await tapTwice(form.getByText("ذخیره", { exact: true }));
+  assert.equal((await stored("customers")).length, 2);
+  await tapTwice(page.locator("#menuButton"));
+  assert.equal(await page.locator("#sideMenu.open").count(), 1);
+  assert.match(page.url(), /customers\.html/);
 });
 
 test("a Persian keyboard's numbers are kept as numbers, and its phones are the same phones", async () => {
