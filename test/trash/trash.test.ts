@@ -1,8 +1,10 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import type { CatalogFolder, Customer, LedgerEntry } from "../../public/common/records.ts";
+import type { CatalogFolder, Customer, Job, LedgerEntry } from "../../public/common/records.ts";
 import { AppDB } from "../../public/core/db.ts";
+import { changeJob } from "../../public/core/jobs/change.ts";
 import { Accounting } from "../../public/core/ledger/accounting.ts";
+import { editPayment, savePayment, shareOf } from "../../public/core/receipts.ts";
 import { AppTrash, type TrashEntry } from "../../public/core/trash/trash.ts";
 import { alerts, phone, seed, stored } from "../store.ts";
 
@@ -121,6 +123,31 @@ test("money leaves the account with its document or payment, and comes back", ()
   assert.deepEqual([stored("payments"), balance(), paid()], [[], 1300, "unpaid"]);
   assert.ok(AppTrash.restore(entry.id));
   assert.deepEqual([ids("payments"), balance(), paid()], [["p1"], ...before]);
+});
+
+test("what was forgiven with a job's payment still follows it, and credit stays free, after a restore", () => {
+  const reza = { id: "c1", name: "رضا" };
+  const day = { date: "2025-01-02", method: "cash", note: "" };
+  const job = { id: "j", customerId: "c1", title: "j", amount: 1000, kind: "job", status: "todo" } as Job;
+  const credit = { ...day, customerId: "c1", amount: 300, allocations: [] };
+  const net = () => Accounting.quickCustomerNet(reza);
+  const pay = () => {
+    seed({ customers: [reza], jobs: [job], savedInvoices: [], payments: [], ledger: [] });
+    const share = shareOf("job", "j", 1000, 200, "discount");
+    return savePayment({ ...day, customerId: "c1", amount: 200, allocations: [share] })!;
+  };
+  const { id } = pay();
+  editPayment(id, { ...day, amount: 2000 });
+  assert.ok(AppTrash.restore(AppTrash.softDeleteJob(job)!.id));
+  editPayment(id, { ...day, amount: 200 });
+  assert.equal(net(), 0);
+
+  const payment = pay();
+  savePayment(credit);
+  const entry = AppTrash.softDeletePayment(payment)!;
+  for (const status of ["cancelled", "todo"] as const) changeJob("j", (one) => void (one.status = status));
+  assert.ok(AppTrash.restore(entry.id));
+  assert.equal(net(), -300);
 });
 
 test("when a delete cannot be stored nothing is deleted, and the user is told", () => {

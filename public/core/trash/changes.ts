@@ -3,6 +3,7 @@ import { clone } from "../../common/json.ts";
 import { compare } from "../../common/order.ts";
 import type { Invoice, Job, LedgerEntry, Payment, PaymentAllocation } from "../../common/records.ts";
 import { AppDB } from "../db.ts";
+import { UNBOUND } from "../ledger/spread.ts";
 import { CUSTOMER_DELETED } from "../ledger/values.ts";
 import { soundRecords } from "../sound-records.ts";
 
@@ -166,13 +167,21 @@ function withMoney(now: Payment, before: Payment, after: Pick<Payment, "amount" 
   }
   for (const share of held.values()) add(share, -share.amount);
   const amount = Math.max(0, now.amount + before.amount - after.amount);
-  const named = shares.size ? { invoiceId: before.invoiceId, jobId: before.jobId } : {};
-  return {
-    ...now,
-    ...named,
-    amount,
-    allocations: within([...shares.values()], amount - (now.tipAmount ?? 0)),
-  };
+  const paying = within([...shares.values()], amount - (now.tipAmount ?? 0));
+  const discounts = [...(before.allocations ?? []), ...(now.allocations ?? [])].filter(isDiscountAlone);
+  const allocations = [...paying, ...new Map(discounts.map((share) => [keyOf(share), share])).values()];
+  return { ...now, ...namesOf(before, allocations.length > 0), amount, allocations };
+}
+
+/** What a receipt forgives on a job stands apart from what it pays there. */
+const isDiscountAlone = ({ amount, settlement }: PaymentAllocation): boolean =>
+  !amount && settlement === "discount";
+
+/** A receipt without shares belongs whole to what it names: one whose shares are gone names nothing. */
+function namesOf(before: Payment | LedgerEntry, hasShares: boolean): Partial<LedgerEntry> {
+  const named: Partial<LedgerEntry> = hasShares || !before.allocations?.length ? before : UNBOUND;
+  const { invoiceId, jobId, refType, refId } = named;
+  return hasShares || !("refType" in before) ? { invoiceId, jobId } : { invoiceId, jobId, refType, refId };
 }
 
 /** No more than there is: what the ledger itself placed somewhere gives way first. */
