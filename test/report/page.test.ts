@@ -14,7 +14,7 @@ const store = {
     { id: "c2", name: "مریم" },
   ],
   ledger: [
-    paid("l1", "c1", 1000, "2025-06-01"),
+    { ...paid("l1", "c1", 1000, "2025-06-01"), method: "card" },
     paid("l2", "c2", 500, "2025-06-02"),
     paid("l3", "c1", 70, "2025-05-01"),
   ],
@@ -33,6 +33,7 @@ test("the report follows its range and customer, and each sum opens", async () =
   await shows("۱٬۰۷۰ تومان");
   await page.locator(".report-sum.income").click();
   assert.equal(await page.locator("#kpiDetail .ruled").count(), 3);
+  await page.locator("#kpiDetail").getByText("کارت به کارت").waitFor();
 });
 
 test("a share that the phone refuses falls back to the clipboard", async () => {

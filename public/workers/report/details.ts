@@ -1,6 +1,8 @@
 import { html, type TemplateResult } from "lit-html";
 import { formatIsoFa } from "../../common/jalali.ts";
 import { faDigits, toman } from "../../common/money.ts";
+import { own } from "../../common/own.ts";
+import { PAYMENT_METHODS } from "../../core/receipts.ts";
 import type { FinancialReport, ReportTransaction } from "../../core/report/report.ts";
 import { dotted } from "../../ui/dotted.ts";
 import { listSheet } from "../../ui/drawn-sheet.ts";
@@ -39,9 +41,9 @@ export const moneyRow = (title: unknown, facts: unknown, amount: number, tone = 
   <div class="row spread ruled"><div class="who"><b><bdi>${title}</bdi></b><small>${facts}</small></div>
     <span class="amount ${tone}">${toman(amount)}</span></div>`;
 
-/** Of a transaction: the day, whose it is, and the note. */
+/** Of a transaction: the day, whose it is, and the note; a receipt without one has its method there. */
 export const factsOf = ({ date, customerId, note }: ReportTransaction, day = formatIsoFa(date)): unknown =>
-  dotted(day, customerId ? nameOf(customerId) : "—", note);
+  dotted(day, customerId ? nameOf(customerId) : "—", own(PAYMENT_METHODS, note) ?? note);
 
 const listed = (
   { transactions }: FinancialReport,
