@@ -92,7 +92,7 @@ const friendCard = (friend: FriendEntry) => {
   return html`<article class="card person" data-key=${friendIdentity(friend)}>
     ${face(label, friend.avatar, present)}
     <button type="button" @click=${() => openProfile(friend)}><b>${label}</b>
-      <small>${present ? "آنلاین" : "آفلاین"} · <span dir="ltr">${friend.key}</span></small></button>
+      <small>${present ? "آنلاین" : "آفلاین"} · <span class="unbroken" dir="ltr">${friend.key}</span></small></button>
     <button class="btn-primary" type="button" @click=${() => openChat(friend)}>چت</button>
   </article>`;
 };
@@ -224,7 +224,7 @@ function sentView() {
   return requests.map(
     (request) => html`<article class="card person">
       ${face(request.toName || "کاربر", request.toAvatar)}
-      <div><b><bdi>${request.toName || "کاربر"}</bdi></b><small>در انتظار تأیید · <span dir="ltr">${request.toId}</span></small></div>
+      <div><b><bdi>${request.toName || "کاربر"}</bdi></b><small>در انتظار تأیید · <span class="unbroken" dir="ltr">${request.toId}</span></small></div>
       <button class="btn-neutral" type="button" @click=${() => cancel(request)}>لغو</button>
     </article>`,
   );
@@ -240,7 +240,7 @@ function addView() {
     <p class="muted">شناسه دوست را وارد کنید (مثل PM-AB12CD). از پروفایل خودش کپی میشود.</p>
     <div class="card">
       ${field("نام", added, "name", { placeholder: "نام نمایشی" })}
-      <div dir="ltr">${field("شناسه اختصاصی", added, "id", { placeholder: "PM-XXXXXX", latin: true })}</div>
+      ${field("شناسه اختصاصی", added, "id", { placeholder: "PM-XXXXXX", latin: true })}
       ${field("یادداشت (اختیاری)", added, "note", { placeholder: "مثلاً همکار" })}
       <button class="btn-primary wide" type="button" @click=${addById}>افزودن به دوستان</button>
     </div>

@@ -1,8 +1,16 @@
-import { html } from "lit-html";
+import { html, nothing } from "lit-html";
+
+/** A date or a phone number, which is read in one piece. */
+const NUMBER = /^\+?[\d۰-۹][\d۰-۹ /-]*$/;
 
 /**
  * Facts in one line, "reza · 12 khordad · 500": each stands isolated, so that a Latin name or a direction mark in one of
  * them turns nothing else around. Missing ones are left out.
  */
 export const dotted = (...facts: unknown[]) =>
-  facts.filter(Boolean).map((fact, i) => html`${i ? " · " : ""}<bdi>${fact}</bdi>`);
+  facts
+    .filter(Boolean)
+    .map(
+      (fact, i) =>
+        html`${i ? " · " : ""}<bdi class=${NUMBER.test(String(fact)) ? "unbroken" : nothing}>${fact}</bdi>`,
+    );

@@ -6,6 +6,7 @@ useBrowser();
 
 const name = "شرکت تأسیسات برقی و ساختمانی محمدرضا عبدالحسینزاده خراسانی و برادران";
 const amount = 987_654_321_000;
+const unbroken = "آپارتمانسازیبدونفاصلهخیلیطولانیبرایآزمایشعرض";
 const customer = { id: "c1", name, phone: "09121112233", address: name, alias: name };
 const item = { name, price: amount, unit: "دستگاه", count: 3, qty: 3, discount: 0 };
 const store = {
@@ -68,4 +69,69 @@ test("long names and large sums fit a narrow screen", async () => {
     assert.equal(await page.evaluate(() => document.documentElement.scrollWidth), 320, address);
     assert.deepEqual(await page.evaluate(misplaced), [], address);
   }
+});
+
+const narrow = async (address: string, more: Record<string, unknown> = {}) => {
+  const { page } = await open("about", { store: { ...store, ...more } });
+  await page.setViewportSize({ width: 320, height: 568 });
+  await page.goto(new URL(address.includes(".") ? address : `${address}.html`, page.url()).href);
+  return page;
+};
+
+test("a name without a blank leaves the customers' cards on the screen", async () => {
+  const page = await narrow("customers", {
+    customers: [
+      { ...customer, name: unbroken },
+      { id: "c2", name: unbroken },
+    ],
+  });
+  await page.locator("#viewToggle").click();
+  await page.locator("[data-view=grid] .customer-card").first().waitFor();
+  assert.equal(await page.evaluate(() => document.documentElement.scrollWidth), 320);
+});
+
+test("a date among other facts is not torn over two lines", async () => {
+  const page = await narrow("invoice_select", {
+    customers: [{ ...customer, name: "فاطمه محمدی" }],
+    jobs: ["رضا", "رضا احمد", "رضا احمدی", "فاطمه محمدی", "فاطمه محمدی نیا"].map((guestName, i) => ({
+      ...{ id: `j${i}`, guestName, title: "تعویض تابلو", amount: 4_319_000, status: "todo" },
+      scheduledAt: "2025-06-12",
+    })),
+  });
+  await page.getByText("بدون اتصال به کار").click();
+  const dates = page.locator(".pick-row bdi").getByText("2025-06-12");
+  await dates.last().waitFor();
+  assert.deepEqual(
+    await dates.evaluateAll((all) => all.map((date) => date.getClientRects().length)),
+    [1, 1, 1, 1, 1],
+  );
+});
+
+test("a field shows the beginning of a long Latin name, and its label stands at the right", async () => {
+  const page = await narrow("friends");
+  await page.getByText("افزودن", { exact: true }).click();
+  const field = page.getByLabel("نام", { exact: true });
+  await field.fill("Schneider Electric International Maintenance GmbH & Co. KG");
+  await field.blur();
+  const firstShown = await field.evaluate((input) => {
+    const { left, top, height } = input.getBoundingClientRect();
+    return document.caretPositionFromPoint(left + 14, top + height / 2)?.offset;
+  });
+  assert.equal(firstShown, 0);
+  const rights = await page.locator(".field-label").evaluateAll((labels) =>
+    labels.map((label) => {
+      const range = document.createRange();
+      range.selectNodeContents(label);
+      return Math.round(range.getBoundingClientRect().right);
+    }),
+  );
+  assert.equal(new Set(rights).size, 1);
+});
+
+test("a tick of the checklist is hit beside its box too", async () => {
+  const page = await narrow("jobs.html?action=new");
+  await page.getByText("افزودن بند").click();
+  const tick = page.getByLabel("انجام شد").first();
+  await tick.click({ position: { x: 12, y: 31 } });
+  assert.equal(await tick.isChecked(), true);
 });

@@ -27,7 +27,7 @@ export function renderHeader(): void {
         ${shownAs ? html`<p class="profile-alias">🏷️ نام مستعار: <bdi>${shownAs}</bdi></p>` : ""}
         ${
           phones.length
-            ? html`<button class="profile-phones" type="button" @click=${callCustomer}>📞 ${phones.map((phone, i) => html`${i ? " · " : ""}<bdi dir="ltr">${phone}</bdi>`)}</button>`
+            ? html`<button class="profile-phones" type="button" @click=${callCustomer}>📞 ${phones.map((phone, i) => html`${i ? " · " : ""}<bdi class="unbroken" dir="ltr">${phone}</bdi>`)}</button>`
             : ""
         }
         ${address ? html`<p>📍 <bdi>${address}</bdi></p>` : ""}

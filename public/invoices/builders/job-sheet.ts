@@ -4,6 +4,7 @@ import { compare } from "../../common/order.ts";
 import type { Job } from "../../common/records.ts";
 import { AppDB } from "../../core/db.ts";
 import { mayUnlink } from "../../sheets/job-amount.ts";
+import { dotted } from "../../ui/dotted.ts";
 import { linkJob } from "./draft.ts";
 import { jobCustomer, openJobPicker } from "./job-picker.ts";
 import { page, render } from "./page.ts";
@@ -48,17 +49,14 @@ function offeredJobs(): AnyJob[] {
     .sort((a, b) => own(b) - own(a) || compare(day(b), day(a)));
 }
 
-function detail(job: AnyJob): string {
+function detail(job: AnyJob): unknown {
   const amount = readNumber(job.amount);
-  const day = job.scheduledAt || job.date;
-  return [
+  return dotted(
     amount ? toman(amount) : "",
     jobCustomer(job) || job.guestName,
-    day && `\u2066${day}\u2069`, // else its parts change places among the Persian text
+    job.scheduledAt || job.date,
     STATUS[job.status ?? ""] ?? job.status,
-  ]
-    .filter(Boolean)
-    .join(" · ");
+  );
 }
 
 function takeJob(jobId: string): void {
