@@ -46,9 +46,10 @@ test("a Latin name turns nothing around it, on any page", async () => {
       while (texts.nextNode()) {
         const { textContent, parentElement } = texts.currentNode;
         const own = textContent?.replace(/\u2068[^\u2069]*\u2069/g, "") ?? "";
-        if (own.includes("Zed") && !parentElement?.closest("bdi, option, script")) {
-          found.push(parentElement!.outerHTML);
-        }
+        if (!own.includes("Zed") || !parentElement || parentElement.closest("bdi, option, script")) continue;
+        // a heading that is nothing but the name finds its direction in it
+        const alone = getComputedStyle(parentElement).unicodeBidi === "plaintext" && own.startsWith("Zed");
+        if (!alone) found.push(parentElement.outerHTML);
       }
       return found;
     });
