@@ -4,7 +4,7 @@ import type { Customer, Invoice, Job, LedgerEntry, Payment } from "../../public/
 import { AppDB } from "../../public/core/db.ts";
 import { changeJob } from "../../public/core/jobs/change.ts";
 import { Accounting } from "../../public/core/ledger/accounting.ts";
-import { savePayment } from "../../public/core/receipts.ts";
+import { removePayment, savePayment } from "../../public/core/receipts.ts";
 import { AppTrash } from "../../public/core/trash/trash.ts";
 import { alerts, anyStore, phone, seed, stored } from "../store.ts";
 
@@ -672,7 +672,7 @@ test("what was paid on an invoice of nobody goes with it, also past a wrong cust
     Accounting.saveInvoice({
       ...AppDB.findById("savedInvoices", "i")!,
       customerId,
-      customerIds: [customerId],
+      customerIds: customerId ? [customerId] : [],
     });
   open({ customers: [reza, sara], savedInvoices: [invoice("i", 700, { customerId: "" })], payments: [] });
   const share = {
@@ -688,6 +688,16 @@ test("what was paid on an invoice of nobody goes with it, also past a wrong cust
     assert.deepEqual([reza, sara].map(Accounting.quickCustomerNet), [0, 0]);
     assert.equal(AppDB.list("payments")[0]!.customerId, id);
   }
+
+  // it was nobody's after all
+  const shown = () => {
+    const { paidAmount, settledDiscount, status } = stored<Invoice[]>("savedInvoices")[0]!;
+    return [paidAmount, settledDiscount, status, ...[reza, sara].map(Accounting.quickCustomerNet)];
+  };
+  give("");
+  assert.deepEqual(shown(), [500, 200, "paid_discount", 0, 0]);
+  removePayment(AppDB.list("payments")[0]!);
+  assert.deepEqual(shown(), [0, 0, "unpaid", 0, 0]);
 });
 
 test("what a deleted customer has paid is not asked for again", () => {

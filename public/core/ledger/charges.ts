@@ -185,9 +185,16 @@ function passOn(customerId: string): void {
   for (const row of activeLedger(customerId).filter(({ ofNobody }) => ofNobody)) {
     const owners = new Set(sharesIn(row).map(({ type, refId }) => documentOwner(type, refId)));
     const [owner = ""] = owners;
-    if (owners.size === 1 && owner !== customerId && isRealCustomer(owner)) claimRows(owner, [row]);
+    if (owners.size === 1 && owner && owner !== customerId) claimRows(owner, [row]);
   }
 }
+
+/** Whether money on this invoice was paid while it was nobody's. */
+export const wasPaidByNobody = (customerId: string, invoiceId: string): boolean =>
+  activeLedger(customerId).some(
+    (row) =>
+      row.ofNobody && sharesIn(row).some(({ type, refId }) => type === "invoice" && refId === invoiceId),
+  );
 
 const documentsPaid = (payment: PaymentLike): string[] =>
   payment.allocations?.length

@@ -1,6 +1,7 @@
-import { idText, isRealCustomer, sameId } from "../../common/ids.ts";
+import { ANON, idText, isRealCustomer, sameId } from "../../common/ids.ts";
 import { amountOf, TOLERANCE } from "../../common/money.ts";
 import type { Invoice, InvoiceLink, Job } from "../../common/records.ts";
+import { wasPaidByNobody } from "./charges.ts";
 import {
   type DocumentType,
   documentOwner,
@@ -119,8 +120,9 @@ export function saveInvoice(invoice: Invoice, choice?: LinkChoice): Invoice | nu
     // the job that holds it, or takes it over from another one, holds it at its new total
     else if (job && isInJobAmount(saved)) saved._lastAppliedTotal = total;
     if (before && isRealCustomer(former[0]) && !isRealCustomer(invoiceOwner(saved))) {
-      // what he paid stays with him
+      // what he paid stays with him; what nobody in particular had paid goes back with the invoice, to where rows stand
       Object.assign(saved, { paidAmount: 0, settledDiscount: 0, status: "unpaid" });
+      if (wasPaidByNobody(idText(former[0]), saved.id)) saved.customerId = ANON;
     }
     if (job && isInJobAmount(saved)) {
       const without = amountWithout(job, share);
