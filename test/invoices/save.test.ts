@@ -91,6 +91,8 @@ test("the counter follows new invoices, and no edit sets it back", () => {
   assert.deepEqual(stored("invoiceSettings"), { nextNum: 1002, bizName: "برق نور" });
   saveInvoice(bill({ id: "inv_2", number: "الف" }));
   assert.equal(next(), 1003);
+  saveInvoice(bill({ id: "inv_3", number: "الف", builder: "nostalgic" }));
+  assert.equal(next(), 1003);
   saveInvoice(bill({ number: 1001 }));
   assert.equal(next(), 1003);
   start({ invoiceSettings: { nextNum: 7, autoNum: false } });

@@ -2,7 +2,7 @@ import { newId, takenIn } from "../../common/ids.ts";
 import type { Invoice } from "../../common/records.ts";
 import { AppDB } from "../db.ts";
 import { Accounting, type JobAmountProposal, type LinkChoice } from "../ledger/accounting.ts";
-import { findInvoice } from "./invoice.ts";
+import { findInvoice, isClassic } from "./invoice.ts";
 import { leadingNumber } from "./numbering.ts";
 import { changeSettings, loadSettings } from "./settings.ts";
 
@@ -33,6 +33,8 @@ function advanceCounter(invoice: Invoice, isNew: boolean): void {
   if (autoNum === false) return;
   const current = Number(nextNum) || 1001;
   const own = leadingNumber(invoice);
+  // the classic builder's own numbers without digits use up none of the counter's
+  if (!own && isClassic(invoice)) return;
   const next = isNew ? (own || current) + 1 : Math.max(current, own + 1);
   if (next !== nextNum) changeSettings({ nextNum: next });
 }
