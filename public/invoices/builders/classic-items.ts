@@ -151,10 +151,9 @@ function suggestUnits(field: HTMLInputElement, line: ClassicLine, typed: string)
 
 function leaveUnit({ target }: Event, line: ClassicLine): void {
   (target as HTMLInputElement).value = line.unit;
-  setTimeout(() => {
-    hideSuggestions();
-    offerUnit(line.unit, UNITS);
-  }, PICKED_BY_MS);
+  // at once: what is entered next may open a list of its own
+  hideSuggestions();
+  setTimeout(() => offerUnit(line.unit, UNITS), PICKED_BY_MS);
 }
 
 function nextCurrency(): void {
