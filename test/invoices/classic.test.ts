@@ -169,6 +169,11 @@ test("party, catalogue items and units are picked; a preview leads back to the s
   await page.click("#invNumber");
   await page.clock.runFor(300);
   assert.match(dialogs.join(), /این واحد در لیست نیست/);
+  await page.tap("[aria-label=واحد]");
+  await page.tap("[aria-label=واحدها]");
+  await page.clock.runFor(300);
+  await page.click(".suggest >> text=بسته");
+  assert.equal(await page.inputValue("[aria-label=واحد]"), "بسته");
 
   await page.selectOption("#dMonth", "1");
   await page.click("#statusBtn");
@@ -183,4 +188,16 @@ test("party, catalogue items and units are picked; a preview leads back to the s
   await page.clock.fastForward("48:00:00");
   await page.reload();
   assert.deepEqual(await dateAndState(), ["1", "تسویه نشده"], "days later a new invoice is unpaid");
+});
+
+test("a draft of an older version, which lacks later fields, goes on in the modern builder", async () => {
+  const { page } = await open("invoice_select", {
+    store: {
+      customers,
+      invoice: [{ name: "کابل", price: 85_000, count: 2 }],
+      nostalgicInvoiceDraft: { title: "تعمیر", customerId: "reza", customerName: "رضا احمدی" },
+    },
+  });
+  assert.equal(await page.textContent("#partyDisplay"), "رضا احمدی");
+  assert.equal(await page.textContent("#vPayable"), "۱۷۰٬۰۰۰ تومان");
 });

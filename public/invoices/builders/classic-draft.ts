@@ -106,7 +106,7 @@ const hasPickedDay = (draft: SheetDraft): boolean =>
 function latestDraft(): SheetDraft | null {
   const own = AppDB.get("nostalgicInvoiceDraft");
   const modern = AppDB.get("invoiceDraft");
-  if (!modern || !isNewer(modern, own)) return own;
+  if (!modern?.form || !isNewer(modern, own)) return own;
   const sheet = { ...classicForm({ id: "" }), ...own };
   const record = invoiceRecord("", { ...emptyForm(), ...modern.form }, loadSettings());
   const { customerId, customerName, alias, ...form } = classicForm(record);
