@@ -112,6 +112,13 @@ test("records of another writer get the texts and lists that the screens rely on
     { id: "j", title: null, media: undefined, checklist: [{ text: "5" }], lat: 35 },
   ]);
 
+  seed({ categories: [5, { id: "f", items: ["کلید", { id: "i" }] }] });
+  assert.deepEqual(
+    anyStore.list("categories"),
+    [{ id: "f", items: [{ id: "i" }] }],
+    "the price list opens on what it can show",
+  );
+
   const foreign = '{"7":{"id":7}}';
   seed({ customers: foreign });
   assert.ok(anyStore.unreadable("customers"));

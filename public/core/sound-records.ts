@@ -3,7 +3,7 @@ import { wholeAmount } from "../common/money.ts";
 /**
  * Records also come from older versions, files and other devices. The screens and the ledger rely on what their types
  * say of ids, amounts, texts and lists, because it is seen to here, once, as a key is read. Nothing is dropped but
- * empty rows.
+ * empty rows, and what is no record where each has an id of its own.
  */
 
 interface Shape {
@@ -235,10 +235,12 @@ function soundRows(rows: unknown[], shape: Shape): unknown[] {
   if (shape === IDS) return kept.every((id) => typeof id === "string") ? kept : kept.map(String);
   if (shape === PLAIN) return kept;
   const kinds = kindsOf(shape);
+  let strays = false;
   for (let i = 0; i < kept.length; i++) {
     if (typeof kept[i] === "object") soundRow(kept[i] as Row, shape, kinds);
+    else strays = true;
   }
-  return kept;
+  return strays && shape.prefix ? kept.filter((row) => typeof row === "object") : kept;
 }
 
 type Kind = "id" | "amount" | "sum" | "text" | Shape;
