@@ -10,7 +10,6 @@ import { editInvoice, openCustomer, openPage, type Preview, returnToBuilder } fr
 import { startScreen } from "../../shell/screen.ts";
 import { byId } from "../../ui/dom.ts";
 import { listSheet } from "../../ui/drawn-sheet.ts";
-import { buyer } from "./facts.ts";
 import { buildPrintDocument, InvoiceTemplates } from "./invoice-template.ts";
 import { linkedJobLabel, openJobLink, unlinkJob } from "./job-link.ts";
 import { fitToScreen, lengthOf, printedPages, showPages } from "./paper-pages.ts";
@@ -90,7 +89,7 @@ function buttons() {
 
 const goList = () => openPage("invoices_list");
 const editInv = () => inv && editInvoice(inv.id);
-const payInv = () => inv && payOrCorrect(inv.id, buyer(inv).name, load);
+const payInv = () => inv && payOrCorrect(inv.id, null, load);
 
 function backFromPreview(): void {
   sessionStorage.removeItem(PREVIEW);

@@ -5,8 +5,11 @@ import { payInvoice } from "../../sheets/invoice-payment.ts";
 
 /** Taking money against one invoice, from the invoice itself and from the list of invoices. */
 
-/** With nothing left to pay, what was paid is corrected instead. `changed` runs after either. */
-export function payOrCorrect(id: string, party: string, changed: () => void): void {
+/**
+ * With nothing left to pay, what was paid is corrected instead. `changed` runs after either. `party` is named where the
+ * invoice itself is not in sight.
+ */
+export function payOrCorrect(id: string, party: string | null, changed: () => void): void {
   const invoice = findInvoice(id);
   if (!invoice) return;
   const { remain } = invoicePaidDisc(invoice);
@@ -17,7 +20,9 @@ export function payOrCorrect(id: string, party: string, changed: () => void): vo
   payInvoice(invoice, {
     sheet: "payOverlay",
     heading: "ثبت پرداخت فاکتور",
-    info: `${party} — مانده فاکتور: ${toman(remain)}`,
+    info:
+      party === null ? `مانده قابل پرداخت: ${toman(remain)}` : `${party} — مانده فاکتور: ${toman(remain)}`,
+    amountMissing: party === null ? "مبلغ را وارد کنید" : "مبلغ معتبر وارد کنید",
     noteHint: "توضیح (اختیاری)",
     usualNote: `پرداخت فاکتور #${invoice.number ?? ""}`,
     idPrefix: "p",
