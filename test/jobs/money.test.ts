@@ -1,12 +1,14 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import type { Customer, Invoice, Job, LedgerEntry, Payment } from "../../public/common/records.ts";
+import { AppDB } from "../../public/core/db.ts";
 import { changeJob } from "../../public/core/jobs/change.ts";
 import { forgiveRemainder, linkInvoice, storeJobPayment } from "../../public/core/jobs/job-money.ts";
 import { jobPayState, jobPaySummary } from "../../public/core/jobs/pay-state.ts";
 import { findJob } from "../../public/core/jobs/record.ts";
 import { Accounting } from "../../public/core/ledger/accounting.ts";
 import { paymentsOfJob, removePayment, savePayment, shareOf } from "../../public/core/receipts.ts";
+import { AppTrash } from "../../public/core/trash/trash.ts";
 import { phone, seed, stored } from "../store.ts";
 
 const reza = { id: "reza", name: "رضا", phone: "0912" };
@@ -176,4 +178,15 @@ test("linking an invoice: the job's amount and the customer's account follow the
     assert.ok(linkInvoice(findJob("j")!, "a", "add"));
     assert.deepEqual([summary()[3], owed()], [2000, 2000]);
   });
+});
+
+test("an advance that is corrected from a job it went to is still there when the job is deleted", () => {
+  start({});
+  savePayment({ ...entry(700), customerId: "reza", allocations: [] });
+  AppDB.setSync("jobs", [job(200)]);
+  Accounting.recordChargeForJob(findJob("j")!);
+  for (const amount of [600, 700]) pay(amount, listed()[0]);
+  assert.equal(owed(), -500);
+  AppTrash.softDeleteJob(findJob("j"));
+  assert.deepEqual([owed(), stored<Payment[]>("payments")[0]?.amount], [-700, 700]);
 });

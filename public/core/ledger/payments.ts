@@ -142,9 +142,12 @@ export const changePaymentOnJob = (
     // taken off the job first, which then needs again what this payment paid
     Object.assign(row, patch, { amount, allocations: others }, UNBOUND);
     changed(row);
+    // an advance that the ledger placed on the job is still one, and outlasts it
+    const placed = onJob.length > 0 && onJob.every((share) => share.autoCredit);
+    const shares = expandAllocationsForJobs(row.customerId, shareForJob(jobId, left, forgiven));
     const allocations = [
       ...others,
-      ...expandAllocationsForJobs(row.customerId, shareForJob(jobId, left, forgiven)),
+      ...shares.map((share) => (placed ? { ...share, autoCredit: true as const } : share)),
     ];
     const paysJob = allocations.length > others.length;
     if (allocations.length) {
