@@ -44,3 +44,47 @@ test("a profile follows a payment taken on another page, and both then rest", as
   for (let round = 0; round < 3; round++) await page.clock.runFor(200);
   assert.equal(await page.evaluate("writes"), 0);
 });
+
+test("money is not lost on what was deleted on another page while its form was open", async (t) => {
+  const opened = async (name: string, more: object = {}) => {
+    const shown = await open(name, { store: { ...store, viewCustomer: "0", ...more }, query: "open=j" });
+    const other = await shown.context.newPage();
+    await other.goto(shown.page.url());
+    return { ...shown, deleteAll: (key: string) => other.evaluate(`AppDB.setSync("${key}", [])`) };
+  };
+  await t.test("an invoice and a job are said to be gone, and the form stays", async () => {
+    const invoice = await opened("invoice_view");
+    await invoice.page.click("#bottomButtons .btn-primary");
+    await invoice.deleteAll("savedInvoices");
+    await invoice.page.click("#payOverlay .btn-primary");
+    const jobs = [{ id: "j", title: "تابلو", customerId: "reza", amount: 900_000 }];
+    const job = await opened("jobs", { jobs });
+    await job.page.getByText("+ ثبت پرداخت").click();
+    await job.page.fill("#jobPayAmount", "200000");
+    await job.deleteAll("jobs");
+    await job.page.click("#jobPayOverlay .btn-primary");
+    assert.deepEqual([...invoice.dialogs, ...job.dialogs], ["فاکتور پیدا نشد", "کار پیدا نشد."]);
+    assert.equal(await job.page.inputValue("#jobPayAmount"), "200,000");
+    await job.page.locator("#jobPayOverlay").getByText("انصراف").click();
+    await job.page.getByText("دریافتی", { exact: true }).click();
+    await job.page.locator("#jobProfile").waitFor({ state: "detached" });
+  });
+  await t.test("nor are attachments said to be stored", async () => {
+    const media = [{ kind: "file", name: "نقشه.txt" }];
+    const savedInvoices = store.savedInvoices.map((invoice) => ({ ...invoice, media }));
+    const { page, dialogs, deleteAll } = await opened("customer_view", { savedInvoices });
+    await page.click("[data-tab=invoices]");
+    await page.getByText("📷 مشاهده پیوست (1)").click();
+    await deleteAll("savedInvoices");
+    await page.click("#invoiceMediaOverlay .btn-primary");
+    assert.deepEqual(dialogs, ["فاکتور پیدا نشد"]);
+  });
+  await t.test("a customer's payment becomes his credit", async () => {
+    const { page, deleteAll } = await opened("customer_view");
+    await page.click("#newPaymentBtn");
+    await page.fill("#paymentAmount", "200000");
+    await deleteAll("savedInvoices");
+    await page.click("#paymentOverlay .btn-primary");
+    await page.locator(".sum-card", { hasText: "بستانکار" }).getByText("۲۰۰٬۰۰۰ تومان").waitFor();
+  });
+});

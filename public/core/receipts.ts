@@ -74,7 +74,10 @@ export function savePayment(
       ...(receipt.customerId ? { ledgerId: `led_${id}` } : {}),
     };
     const booked = receipt.customerId ? book(payment, ledgerNote) : markInvoices(payment.allocations, 1);
-    return booked && AppDB.append("payments", payment) ? payment : null;
+    if (!booked || !AppDB.append("payments", payment)) return null;
+    // what was deleted while the form stood open takes no money along: its share is credit
+    if (receipt.customerId) Accounting.releaseGoneDocuments(receipt.customerId);
+    return payment;
   });
 }
 

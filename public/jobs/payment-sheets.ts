@@ -83,6 +83,10 @@ export function openJobPaymentForm(edited?: Payment): void {
     saveLabel: edited ? "ذخیره تغییرات" : "ثبت پرداخت",
     amountMissing: "مبلغ واریزی را وارد کنید.",
     save({ amount, date, method, note, proofImage }) {
+      if (!profileJob()) {
+        alert("کار پیدا نشد.");
+        return null;
+      }
       const bound = edited ? partsOnJob(edited, job.id).elsewhere : 0;
       if (amount < bound) {
         alert(

@@ -1,5 +1,6 @@
 import { todayUtc } from "../common/jalali.ts";
 import type { Invoice } from "../common/records.ts";
+import { findInvoice } from "../core/invoices/invoice.ts";
 import { invoicePaidDisc, payerOf, savePayment, shareOf } from "../core/receipts.ts";
 import { type DocumentPayment, openDocumentPayment, type PaymentEntry } from "./payment.ts";
 
@@ -31,6 +32,11 @@ export function payInvoice(invoice: Invoice, place: InvoicePayment): void {
     ...words,
     remain,
     save(entry) {
+      // deleted on another page, or by a colleague, while the form was open
+      if (!findInvoice(invoice.id)) {
+        alert("فاکتور پیدا نشد");
+        return null;
+      }
       const share = shareOf("invoice", invoice.id, remain, entry.amount, entry.rest);
       const { date, method } = entry;
       const receipt = {

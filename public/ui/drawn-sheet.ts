@@ -36,6 +36,7 @@ export interface Sheet {
   isOpen(): boolean;
 }
 
+/** Null when the record that it shows is gone: the sheet closes then. */
 type Content = () => SheetContent | null;
 
 /** A sheet in which something is typed or chosen: its buttons and the back button close it, a tap beside it does not. */
@@ -93,7 +94,8 @@ function drawnSheet(
   const draw = () => {
     if (!element) return;
     const drawn = content();
-    render(drawn ? frame(drawn, full) : nothing, element);
+    if (drawn) render(frame(drawn, full), element);
+    else close();
   };
   const close = () => element && closeSheet(element);
   return {

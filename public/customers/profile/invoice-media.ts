@@ -44,6 +44,10 @@ async function takePicture(camera: boolean): Promise<MediaItem | null> {
 }
 
 function save(): void {
+  if (!findInvoice(form.id)) {
+    alert("فاکتور پیدا نشد");
+    return;
+  }
   if (!saveInvoiceMedia(form.id, form.media)) return;
   sheet.close();
   refresh();
