@@ -205,7 +205,7 @@ test("a post shared without a network goes to the friend once there is one", asy
 
   await page.unroute(/online\/social\//);
   await page.route(/online\/social\//, (route) =>
-    route.fulfill({ json: { ok: true, publicId: "PM-00AB12" } }),
+    route.fulfill({ json: { ok: true, publicId: "PM-00AB12", messages: [] } }),
   );
   const sent = page.waitForRequest(/dm\/send/);
   await page.goto(page.url().replace("portfolio", "chat"));
