@@ -19,6 +19,7 @@ import { changeSpace } from "../core/catalogue/spaces.ts";
 import { isAdmin } from "../core/role.ts";
 import { byId } from "../ui/dom.ts";
 import { field, moneyField } from "../ui/fields.ts";
+import { markTyped } from "../ui/sheets.ts";
 import { money, type ShownItem } from "./item-hero.ts";
 
 /** What users say of the item: comments, and the prices that they think fairer. */
@@ -136,6 +137,7 @@ export function bindFeedback(current: () => ShownItem, priced: () => void, first
   }
 
   draw();
+  byId("itemFeedback").addEventListener("input", markTyped);
 }
 
 const byline = ({ author, at }: ItemComment | PriceTip) =>

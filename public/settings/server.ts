@@ -2,7 +2,9 @@ import { html, type TemplateResult } from "lit-html";
 import { messageOf } from "../common/errors.ts";
 import { isObject } from "../common/json.ts";
 import { PelmaroAPIConfig } from "../core/social/api-config.ts";
+import { byId } from "../ui/dom.ts";
 import { field } from "../ui/fields.ts";
+import { forgetTyped } from "../ui/sheets.ts";
 
 /** Where the servers are, and whether one answers there. */
 
@@ -22,6 +24,7 @@ function tell(text: string, isFault = false): void {
 function showInForce(): string {
   const { baseUrl, apiPrefix } = PelmaroAPIConfig.get();
   Object.assign(draft, { baseUrl, apiPrefix });
+  forgetTyped(byId("mainContent"));
   return baseUrl;
 }
 

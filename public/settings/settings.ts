@@ -5,6 +5,7 @@ import { pageAddress } from "../shell/links.ts";
 import { startScreen } from "../shell/screen.ts";
 import { PelmaroUpdate, startUpdate } from "../shell/update-manager.ts";
 import { byId } from "../ui/dom.ts";
+import { markTyped } from "../ui/sheets.ts";
 import { appearance, role } from "./appearance.ts";
 import { backup, exchange } from "./exchange.ts";
 import { maintenance, measure } from "./maintenance.ts";
@@ -125,6 +126,7 @@ startScreen(() => {
   openToolbox();
   openWorkHours();
   openServer();
+  byId("mainContent").addEventListener("input", markTyped);
   draw();
   openSettingsCat(location.hash.slice(1));
   void measure().then(draw);

@@ -1,6 +1,8 @@
 import { html, type TemplateResult } from "lit-html";
 import { saveWorkSettings, type WorkSettings, workSettings } from "../core/workers/work-settings.ts";
+import { byId } from "../ui/dom.ts";
 import { moneyField, numberField, selectField } from "../ui/fields.ts";
+import { forgetTyped } from "../ui/sheets.ts";
 
 /** How long a working day is, and what the hours beyond it are paid. */
 
@@ -21,6 +23,7 @@ export function workHours(draw: () => void): TemplateResult {
     const saved = saveWorkSettings(draft);
     if (!saved) return;
     draft = saved;
+    forgetTyped(byId("mainContent"));
     message = "ذخیره شد.";
     draw();
   };

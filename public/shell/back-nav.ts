@@ -98,8 +98,7 @@ function openScreen(screen: string, lockFor: number): void {
 
 /**
  * Closes the menu, else a long-press menu, else the topmost sheet: a form below keeps what is typed in it, and one
- * that holds unsaved text asks first. Answers
- * whether anything was open.
+ * that holds unsaved text asks first. Answers whether anything was open.
  */
 function closeOpenParts(): boolean {
   if (isMenuOpen()) {
@@ -113,8 +112,13 @@ function closeOpenParts(): boolean {
 }
 
 /** The button is easily hit with a form half filled in. */
-const mayLeave = (form: HTMLElement): boolean =>
-  !holdsTyped(form) || confirm("آنچه نوشته اید هنوز ذخیره نشده است. بسته شود؟");
+function mayLeave(form: HTMLElement): boolean {
+  if (!holdsTyped(form)) return true;
+  const sure = confirm("آنچه نوشته اید هنوز ذخیره نشده است. بسته شود؟");
+  // the phone tells of one press in two ways: the second has waited for the answer
+  lastPress = Date.now();
+  return sure;
+}
 
 /** Moves the catalogue's open folder one level up; false when the list already stood at its root. */
 function folderUp(): boolean {

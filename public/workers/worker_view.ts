@@ -6,6 +6,7 @@ import { BackNav } from "../shell/back-nav.ts";
 import { openPage } from "../shell/links.ts";
 import { startScreen } from "../shell/screen.ts";
 import { byId } from "../ui/dom.ts";
+import { markTyped } from "../ui/sheets.ts";
 import { drawAttendanceForm, startAttendanceForm } from "./profile/attendance-form.ts";
 import { dayList } from "./profile/days.ts";
 import { drawHead } from "./profile/head.ts";
@@ -38,6 +39,7 @@ startScreen(() => {
     return;
   }
   page.redraw = draw;
+  byId("workerPanel").addEventListener("input", markTyped);
   openTab("attend", attendancePanel);
   setTimeout(loadMore, 100);
   publish("render", () => {

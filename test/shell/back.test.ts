@@ -46,6 +46,59 @@ test("each press closes one thing that lies over the screen: the menu, then what
   await page.waitForURL(/app\.html$/);
 });
 
+test("a press that the phone tells of twice is one, however long the user thinks about its question", async () => {
+  const { page } = await open("customers", { query: "action=new" });
+  await page.fill("#customerName", "مریم");
+  const outcome = await page.evaluate(() => {
+    const now = Date.now;
+    const answers = [false, true];
+    let questions = 0;
+    let passed = 0;
+    Date.now = () => now() + passed;
+    window.confirm = () => {
+      passed += 5000;
+      return answers[questions++]!;
+    };
+    for (const pause of [0, 0, 5000, 0]) {
+      passed += pause;
+      document.dispatchEvent(new Event("backbutton"));
+    }
+    return [questions, document.querySelector("#customerOverlay"), localStorage.getItem("appNavStack")];
+  });
+  assert.deepEqual(outcome, [2, null, '["customers.html"]'], "the form is closed, and its page is not left");
+});
+
+test("what is typed on a page itself is asked about as well, until it is stored", async () => {
+  const workers = [{ id: "w1", name: "علی", payType: "custom" }];
+  const { page, dialogs } = await open("worker_view", {
+    store: { workers },
+    query: "id=w1",
+    answers: [false],
+  });
+  await page.getByLabel("مبلغ این حضور").fill("900000");
+  await press(page);
+  assert.equal(dialogs.length, 1);
+  await page.locator("#addAttendance").click();
+  await page.locator(".day-card").waitFor();
+  await page.locator("[data-tab=info]").click();
+  await page.locator(".phone-row input").fill("0912");
+  await page.getByText("ذخیره شمارهها").click();
+  await page.clock.runFor(500);
+  await press(page);
+  await page.waitForURL(/workers\.html/);
+  assert.deepEqual(dialogs.slice(1), ["شمارهها ذخیره شد"]);
+
+  const settings = await open("settings", { answers: [false] });
+  await settings.page.locator("#cat-workers > button").click();
+  await settings.page.fill("#standardDayHours", "9");
+  await press(settings.page);
+  await settings.page.getByText("ذخیره تنظیمات نیروها").click();
+  await settings.page.clock.runFor(500);
+  await press(settings.page);
+  await settings.page.waitForURL(/app\.html/);
+  assert.equal(settings.dialogs.length, 1);
+});
+
 test("the home screen asks for a second press before the application closes", async () => {
   const { page } = await open("app");
   await press(page);

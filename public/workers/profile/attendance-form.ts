@@ -18,6 +18,7 @@ import { jobsOfDay } from "../../core/workers/mirror.ts";
 import { workSettings } from "../../core/workers/work-settings.ts";
 import { drawOnChange } from "../../ui/drawn-sheet.ts";
 import { moneyField, tickField } from "../../ui/fields.ts";
+import { forgetTyped } from "../../ui/sheets.ts";
 import {
   ALL_JOBS,
   type DayDraft,
@@ -205,5 +206,6 @@ function addAttendance(): void {
   const stored = kept ?? (same ? { ...same, ...day, id: same.id, ownAmount: ownAmountOf(same) } : day);
   if (!storeDay(worker().id, stored, same, asked)) return;
   Object.assign(draft, { mode: "day", dayType: "full", job: "", otAmount: 0, fixed: false, fixedOf: "" });
+  forgetTyped(root);
   page.redraw();
 }

@@ -9,6 +9,7 @@ import { changeWorker, dialled } from "../../core/workers/store.ts";
 import { openPage, pageAddress } from "../../shell/links.ts";
 import { drawOnChange } from "../../ui/drawn-sheet.ts";
 import { phonesField } from "../../ui/fields.ts";
+import { forgetTyped } from "../../ui/sheets.ts";
 import { deleteWorker } from "../remove.ts";
 import { page, worker } from "./page.ts";
 
@@ -50,6 +51,7 @@ function savePhones(): void {
   );
   if (!stored) return;
   typed = null;
+  forgetTyped(root);
   page.redraw();
   alert("شمارهها ذخیره شد");
 }
