@@ -3,6 +3,7 @@ import { test } from "node:test";
 import type { AttendanceRecord, Job, WorkDay } from "../../public/common/records.ts";
 import { changeJob } from "../../public/core/jobs/change.ts";
 import { logDay, removeDay } from "../../public/core/jobs/day-log.ts";
+import { setFixedPay } from "../../public/core/jobs/workers-pay.ts";
 import {
   getExistingJobFixed,
   jobsForAttendanceDate,
@@ -125,6 +126,13 @@ test("a day of several jobs is paid by the first, whatever the others log, until
   assert.deepEqual(pay(), [["j1", 5000]]);
   changeJob("j1", (changed) => removeDay(changed, workDays("j1")[0]!));
   assert.deepEqual(pay(), [["j2", 0]]);
+
+  start();
+  changeJob("j2", (changed) => setFixedPay(changed, "a", 5000));
+  storeDay("a", day("a_1", ["j1", "j2"]));
+  changeJob("j2", (changed) => logDay(changed, { date: "2025-06-10", assignments: [there], note: "" }));
+  const [first] = stored<Job[]>("jobs");
+  assert.equal(getExistingJobFixed("a", first!), 0, "the second's fixed amount is none of the first");
 });
 
 test("a morning and an afternoon on one job both stay when one of them is changed", () => {

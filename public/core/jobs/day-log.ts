@@ -99,11 +99,11 @@ function syncWorkDayToWorkers(
     if (!old && !assignment) continue;
     let others = records.filter((record) => !held.includes(record));
     if (assignment) {
-      const pay = payOf(job, worker, assignment, old);
-      if (pay.fixedForJob) others = daysWithFixedPay(others, job.id, pay.amount ?? 0);
-      // a day of several jobs that the first of them pays stays so
-      const held = old?.fixedForJob && !isPaidBy(job, old) ? payAsHeld(old) : pay;
-      const record = attendanceRecord(job, day, assignment, held, old);
+      const asked = payOf(job, worker, assignment, old);
+      if (asked.fixedForJob) others = daysWithFixedPay(others, job.id, asked.amount ?? 0);
+      // a day of several jobs is paid by the first of them
+      const pay = old && !isPaidBy(job, old) ? payAsHeld(old) : asked;
+      const record = attendanceRecord(job, day, assignment, pay, old);
       if (!old && others.some(({ id }) => id === record.id)) record.id = newId("a_wl");
       logged.set(assignment, record.id);
       others.splice(old ? records.indexOf(old) : 0, 0, record);
