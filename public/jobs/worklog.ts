@@ -38,12 +38,12 @@ export function workLog(job: Job): TemplateResult | null {
     <h3 id="worklogSectionTitle">${done ? "ثبت نیرو و تاریخ پایان (انجام شد)" : "ثبت روزهای کار (در حال انجام)"}</h3>
     ${dateField("تاریخ حضور در کار (شمسی)", form, "date", { ids: DAY, years: [2, 3], changed: takeDay })}
     <div class="field"><span class="field-label">نیروها — کامل / نصف / ساعتی (مثل پروفایل نیرو)</span>
-      <div id="worklogWorkers">${workerRows(job)}</div></div>
+      <div id="worklogWorkers">${workerRows(job)}</div></div>`,
+  )}
     ${field("توضیح (اختیاری)", form, "note", { id: "worklogNote", placeholder: "مثلاً سیمکشی طبقه اول" })}
     <button class="btn-primary wide" type="button" @click=${addWorkLogDay}>＋ ثبت این روز</button>
     <div id="worklogList">${dayList(job)}</div>
-    ${done ? endDateBox(job) : nothing}`,
-  )}</div>`;
+    ${done ? endDateBox(job) : nothing}</div>`;
 }
 
 /** The form lasts while the profile is open on one status; the note outlives a change of status. */

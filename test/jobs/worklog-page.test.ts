@@ -67,6 +67,17 @@ test("logging a day for a second worker keeps the first, and a day left unlogged
   assert.equal(dialogs.length, 1);
 });
 
+test("back asks about a note that was typed before the job's status changed", async () => {
+  const { page, dialogs } = await open("jobs", { query: "open=j1", store: { workers, jobs: [job] } });
+  await page.fill("#worklogNote", "طبقه اول");
+  await page.locator("#jobProfile").getByText("وضعیت کار").click();
+  await page.locator("#jobStatusSheet").getByText("انجام شد").click();
+  await page.getByText("ثبت نیرو و تاریخ پایان").waitFor();
+  await page.keyboard.press("Escape");
+  await page.locator("#jobProfile").waitFor({ state: "detached" });
+  assert.equal(dialogs.length, 1);
+});
+
 test("a fixed amount is set, changed and removed without logging a day", async () => {
   const { page, stored, dialogs } = await open("jobs", { query: "open=j1", store: { workers, jobs: [job] } });
   const profile = page.locator("#jobProfile");
