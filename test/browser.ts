@@ -105,7 +105,6 @@ export async function open(name: string, choice: OpenChoice = {}): Promise<OpenP
   opened.push({ context, errors });
   const answers = [...(choice.answers ?? [])];
   context.on("page", (page) => {
-    followClicks(page);
     waitForStart(page);
     waitForSaves(page);
     page.on("pageerror", (error) => errors.push(String(error.stack ?? error)));
@@ -142,8 +141,7 @@ export async function open(name: string, choice: OpenChoice = {}): Promise<OpenP
 /** A save begins once its button has been painted as pressed: what a test does next comes after it. */
 function waitForSaves(page: Page): void {
   const frame = page.mainFrame();
-  const saved = () =>
-    frame.waitForFunction(() => !document.querySelector("button[aria-busy]"), null, { timeout: 10_000 });
+  const saved = () => frame.waitForSelector("button[aria-busy]", { state: "detached" });
   for (const press of ["click", "tap"] as const) {
     const pressed = frame[press].bind(frame);
     frame[press] = async (...where) => {
@@ -175,17 +173,6 @@ export async function until(happened: () => unknown): Promise<void> {
   for (const end = Date.now() + PATIENCE_MS; !(await happened()); await setTimeout(20)) {
     if (Date.now() > end) assert.fail(`it never came: ${happened}`);
   }
-}
-
-/** A click is over when the button has done its work: it shows that it was pressed before it begins. */
-function followClicks(page: Page): void {
-  const frame = page.mainFrame();
-  const click = frame.click.bind(frame);
-  frame.click = async (...what) => {
-    await click(...what);
-    // the page may have gone meanwhile
-    await frame.waitForSelector("button[aria-busy=true]", { state: "detached" }).catch(() => {});
-  };
 }
 
 async function answer(dialog: Dialog, dialogs: string[], answers: (boolean | string)[]): Promise<void> {

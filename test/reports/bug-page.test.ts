@@ -26,6 +26,6 @@ test("a note written on a page is ticked off, read and deleted on the home scree
   await badge.getByText("۰ باز").waitFor();
   assert.equal((await stored("bugReports")).length, 1);
   // the last one, at the end of the page, does not lie under the button for new notes
-  await page.getByRole("button", { name: "حذف" }).last().click({ timeout: 10_000 });
+  await page.getByRole("button", { name: "حذف" }).last().click();
   await page.getByText("گزارشی ثبت نشده.").waitFor();
 });
