@@ -66,8 +66,9 @@ test("money is not lost on what was deleted on another page while its form was o
     assert.deepEqual([...invoice.dialogs, ...job.dialogs], ["فاکتور پیدا نشد", "کار پیدا نشد."]);
     assert.equal(await job.page.inputValue("#jobPayAmount"), "200,000");
     await job.page.locator("#jobPayOverlay").getByText("انصراف").click();
-    await job.page.getByText("دریافتی", { exact: true }).click();
+    await job.page.getByText("باقیمانده", { exact: true }).click();
     await job.page.locator("#jobProfile").waitFor({ state: "detached" });
+    assert.equal(await job.page.locator(".sheet-overlay").count(), 0, "nothing empty lies over the list");
   });
   await t.test("nor are attachments said to be stored", async () => {
     const media = [{ kind: "file", name: "نقشه.txt" }];

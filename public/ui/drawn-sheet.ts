@@ -109,7 +109,6 @@ function drawnSheet(
       if (!byTap) overlay.addEventListener("input", markTyped);
       element = overlay;
       openDraws.add(draw);
-      draw();
       document.body.append(overlay);
       openSheet(
         overlay,
@@ -122,6 +121,7 @@ function drawnSheet(
         },
         { byTap },
       );
+      draw();
     },
     draw,
     close,
