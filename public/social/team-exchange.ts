@@ -1,9 +1,11 @@
+import { idText } from "../common/ids.ts";
 import { isObject, type Json } from "../common/json.ts";
 import { COLLECTIONS, type Collection } from "../common/team-collections.ts";
 import { AppDB } from "../core/db.ts";
-import { settleAccounts } from "../core/ledger/settle.ts";
+import type { Conflicts } from "../core/online/conflicts.ts";
+import { settleConflicts } from "../core/online/settle.ts";
 import { accountId } from "../core/social/session.ts";
-import { afterPull, fromTeam, marksOf, touchedCustomers } from "../core/social/team-records.ts";
+import { afterPull, changedBy, fromTeam, marksOf } from "../core/social/team-records.ts";
 import {
   EXCHANGED,
   type Exchanged,
@@ -56,7 +58,10 @@ const FORMER = "pelmaro_team_former";
 const STATE_KEYS = [...COLLECTIONS, "ledgerVersion"] as const;
 const MOST_ROUNDS = 3;
 /** They say what a customer owes and has paid. */
-const DOCUMENTS = ["jobs", "savedInvoices", "payments", "ledger"] as const;
+const DOCUMENTS = ["customers", "jobs", "savedInvoices", "payments", "ledger"] as const;
+type Documents = Record<(typeof DOCUMENTS)[number], Json[]>;
+
+const present = () => Object.fromEntries(DOCUMENTS.map((key) => [key, rows(key)])) as Documents;
 
 /** The records as texts, to tell whether they changed while a request was on its way. */
 const presentState = (): (string | null)[] => STATE_KEYS.map(storedText);
@@ -82,13 +87,34 @@ export async function pull(teamId: string, server: TeamServer): Promise<PullAnsw
     }
     // what was changed meanwhile goes out first
     if (!sameState(before)) continue;
-    const documents = DOCUMENTS.map(rows);
+    const own = present();
     if (!takeOver(teamId, incoming, answer)) throw new Error("حافظه دستگاه پر است؛ دادهٔ کارگاه ذخیره نشد");
     // what a first pull brings was settled where it comes from
-    if (marks) settleAccounts(...DOCUMENTS.flatMap((key, i) => touchedCustomers(documents[i]!, rows(key))));
+    if (marks && incoming.size) settleConflicts(conflictsIn(own));
     return answer;
   }
   throw new Error("داده هنگام همگامسازی عوض شد. دوباره بزن.");
+}
+
+/** Two phones may have written to one account: whose, and which receipts, now that the others' records are here. */
+function conflictsIn(before: Documents): Conflicts {
+  const after = present();
+  const [customers, ...documents] = DOCUMENTS.map((key) => changedBy(before[key], after[key]));
+  const changed = documents.flat();
+  const there = new Set(after.payments.map(({ id }) => idText(id)));
+  // a row of the ledger that never had a receipt stands for itself; that of a deleted one was void
+  const gone = [
+    ...before.payments.map(({ id }) => idText(id)),
+    ...before.ledger.flatMap(({ voided, paymentId }) => (voided ? idText(paymentId) : [])),
+  ];
+  const known = new Set([...there, ...gone]);
+  const receipts = changed.flatMap(({ id, paymentId }) => [idText(id), idText(paymentId)]);
+  return {
+    customers: [...customers!.map(({ id }) => id), ...changed.map(({ customerId }) => customerId)].map(
+      idText,
+    ),
+    payments: new Map(receipts.filter((id) => id && known.has(id)).map((id) => [id, there.has(id)])),
+  };
 }
 
 /** Whether the phone still has every collection that it took over. */

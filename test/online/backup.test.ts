@@ -156,6 +156,26 @@ test("payments taken on two phones are both in the account, and the job is charg
   assert.equal(Accounting.quickCustomerNet(reza as any), 500_000);
 });
 
+test("a customer deleted on one phone and changed on the other is there again, and owes what he owed", async () => {
+  const job = { id: "j1", customerId: "c1", title: "تابلو", amount: 1_000_000, status: "done" };
+  take("a", { customers: [customer("c1")], jobs: [job] });
+  Accounting.settleAccounts("c1");
+  await pushBackup(server());
+  take("b");
+  await pullBackup(server());
+  AppTrash.softDeleteCustomer(AppDB.findById("customers", "c1"));
+  await pushBackup(server());
+  take("a");
+  AppDB.setSync("customers", [customer("c1", "رضا")] as any);
+  await pushBackup(server());
+  for (const name of ["a", "b"]) {
+    take(name);
+    await pullBackup(server());
+    assert.deepEqual(stored("customers"), [customer("c1", "رضا")]);
+    assert.equal(Accounting.quickCustomerNet(customer("c1") as any), 1_000_000);
+  }
+});
+
 test("another user on the phone sends nothing of the first one's, who finds his unsent change later", async () => {
   take("shared", { customers: [customer("c1")] });
   await pushBackup(server());

@@ -4,8 +4,11 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { after, beforeEach, mock, test } from "node:test";
 import { openTeams, type Teams } from "../../host/accounts/teams.ts";
+import { AppDB } from "../../public/core/db.ts";
 import { Accounting } from "../../public/core/ledger/accounting.ts";
+import { editPayment, findPayment, savePayment } from "../../public/core/receipts.ts";
 import { hasExchanged, upload } from "../../public/core/social/team-send.ts";
+import { AppTrash } from "../../public/core/trash/trash.ts";
 import { type MediaRecord, PelmaroMedia } from "../../public/media/media-store.ts";
 import { bringBack, formerStates, pull, type TeamServer } from "../../public/social/team-exchange.ts";
 import { phone, seed, stored } from "../store.ts";
@@ -100,6 +103,29 @@ test("what two phones were paid for one job counts together on both", async () =
     take(one);
     assert.equal(stored<any[]>("jobs")[0].paidAmount, 500);
     assert.equal(Accounting.calcCustomerFinance({ id: "c", name: "" } as any).balance, 500);
+  }
+});
+
+test("who and what one phone deletes while the other changes it is there again, with its money", async () => {
+  const job = { id: "j", title: "", customerId: "c", amount: 1000, scheduledAt: "2025-01-01" };
+  const boss = phoneOf("u_boss", { customers: [customer("c")], jobs: [job] });
+  const ali = phoneOf("u_ali", {});
+  const receipt = { amount: 300, date: "2025-01-02", method: "cash", note: "" };
+  take(boss);
+  const { id } = savePayment({ ...receipt, customerId: "c", allocations: [] })!;
+  await upload(team, take(boss));
+  await pull(team, take(ali));
+  AppTrash.softDeletePayment(findPayment(id));
+  AppTrash.softDeleteCustomer(AppDB.findById("customers", "c"));
+  await pull(team, take(ali));
+  take(boss);
+  editPayment(id, { ...receipt, note: "نقد داد" });
+  AppDB.setSync("customers", [customer("c", "رضا")] as any);
+  for (const one of [boss, ali, boss, ali]) await pull(team, take(one));
+  for (const one of [boss, ali]) {
+    take(one);
+    assert.deepEqual([findPayment(id)?.note, AppDB.list("customers")[0]!.name], ["نقد داد", "رضا"]);
+    assert.equal(Accounting.calcCustomerFinance({ id: "c", name: "" } as any).balance, 700);
   }
 });
 

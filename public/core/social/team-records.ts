@@ -87,13 +87,12 @@ export function afterPull(
   return [...incoming, ...own.filter(stays)];
 }
 
-/** Whose documents and payments a pull has changed: two phones may have written to one account. */
-export function touchedCustomers(before: readonly Json[], after: readonly Json[]): string[] {
+/** The records that a pull has changed, as they were and as they are. */
+export function changedBy(before: readonly Json[], after: readonly Json[]): Json[] {
   const known = new Set(before.map((record) => JSON.stringify(record)));
   const present = new Set(after.map((record) => JSON.stringify(record)));
-  const changed = [
+  return [
     ...after.filter((record) => !known.has(JSON.stringify(record))),
     ...before.filter((record) => !present.has(JSON.stringify(record))),
   ];
-  return [...new Set(changed.map(({ customerId }) => idText(customerId)).filter(Boolean))];
 }
