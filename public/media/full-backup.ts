@@ -1,3 +1,5 @@
+import { AppDB } from "../core/db.ts";
+import { EXCHANGED, noteRestored } from "../core/social/team-send.ts";
 import { replaceStore, storedTexts } from "../core/whole-store.ts";
 
 /** All records of the application in one JSON file; the bodies in the media store are not part of it. */
@@ -80,6 +82,8 @@ export function restoreBackup({ texts }: CheckedBackup): number {
   // a phone that exchanges already wants these records back, also those that it has deleted since; on a new phone the
   // file is the older state that the service brings up to date
   if (localStorage.getItem(EXCHANGED_KEY)) wanted.delete(EXCHANGED_KEY);
+  const workshop = AppDB.get(EXCHANGED);
   replaceStore(wanted, (key) => key === HISTORY_KEY || own.includes(key));
+  noteRestored(workshop);
   return wanted.size;
 }

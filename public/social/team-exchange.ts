@@ -13,6 +13,7 @@ import {
   rows,
   sendChanges,
   type TeamReceiver,
+  TIMES,
 } from "../core/social/team-send.ts";
 import { replaceStore, storedText } from "../core/whole-store.ts";
 import { SELF_WORKER_ID } from "../core/workers/self.ts";
@@ -46,13 +47,8 @@ declare module "../core/stored-keys.ts" {
   interface StoredLists {
     pelmaro_team_former: FormerState;
   }
-  interface StoredValues {
-    /** By the workshop's id. */
-    pelmaro_team_sync_meta: Record<string, { lastPull: string; at: string }>;
-  }
 }
 
-const TIMES = "pelmaro_team_sync_meta";
 const FORMER = "pelmaro_team_former";
 /** What belongs together when a state is kept or brought back. */
 const STATE_KEYS = [...COLLECTIONS, "ledgerVersion"] as const;

@@ -9,6 +9,7 @@ import { Accounting } from "../../public/core/ledger/accounting.ts";
 import { editPayment, findPayment, savePayment } from "../../public/core/receipts.ts";
 import { hasExchanged, upload } from "../../public/core/social/team-send.ts";
 import { AppTrash } from "../../public/core/trash/trash.ts";
+import { buildPayload, checkBackup, restoreBackup } from "../../public/media/full-backup.ts";
 import { type MediaRecord, PelmaroMedia } from "../../public/media/media-store.ts";
 import { bringBack, formerStates, pull, type TeamServer } from "../../public/social/team-exchange.ts";
 import { phone, seed, stored } from "../store.ts";
@@ -126,6 +127,23 @@ test("who and what one phone deletes while the other changes it is there again, 
     take(one);
     assert.deepEqual([findPayment(id)?.note, AppDB.list("customers")[0]!.name], ["نقد داد", "رضا"]);
     assert.equal(Accounting.calcCustomerFinance({ id: "c", name: "" } as any).balance, 700);
+  }
+});
+
+test("a restored file brings deleted records back to the workshop, and takes nothing that is newer", async () => {
+  const boss = phoneOf("u_boss", { customers: [customer("a"), customer("b")] });
+  const ali = phoneOf("u_ali", {});
+  await upload(team, take(boss));
+  await pull(team, take(boss));
+  const file = JSON.stringify(buildPayload());
+  AppDB.setSync("customers", [customer("a"), customer("new")] as any);
+  await pull(team, take(boss));
+  await pull(team, take(ali));
+  take(boss);
+  restoreBackup(checkBackup(JSON.parse(file)));
+  for (const one of [boss, ali]) {
+    await pull(team, take(one));
+    assert.deepEqual(ids("customers").sort(), ["a", "b", "new"]);
   }
 });
 

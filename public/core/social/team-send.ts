@@ -6,7 +6,7 @@ import { migrateIfNeeded } from "../ledger/migration.ts";
 import { storedText } from "../whole-store.ts";
 import { answerOf, PelmaroAuth } from "./auth-service.ts";
 import { accountId } from "./session.ts";
-import { type Change, changesSince, type Marks } from "./team-records.ts";
+import { type Change, changesSince, type Marks, marksOf } from "./team-records.ts";
 
 /** What the phone sends to the workshop that its user works in. */
 
@@ -23,10 +23,13 @@ export interface TeamReceiver {
 declare module "../stored-keys.ts" {
   interface StoredValues {
     pelmaro_team_exchanged: Exchanged;
+    /** By the workshop's id. */
+    pelmaro_team_sync_meta: Record<string, { lastPull: string; at: string }>;
   }
 }
 
 export const EXCHANGED = "pelmaro_team_exchanged";
+export const TIMES = "pelmaro_team_sync_meta";
 export const ACTIVE = "pelmaro_active_team";
 
 export const getActiveId = (): string => getText(ACTIVE);
@@ -101,6 +104,23 @@ export async function sendChanges(
     AppDB.setIfFits(EXCHANGED, { teamId, marks: Object.fromEntries(noted) });
   }
   return count;
+}
+
+/**
+ * An older state of the records has been put back. What it holds is wanted again, also where it was deleted since; what
+ * it lacks came later, and nobody has deleted that.
+ */
+export function noteRestored(before: Exchanged | null | undefined): void {
+  if (!before || !exchangedWith(before.teamId)) return;
+  const marks = Object.entries(before.marks).map(([name, known]) => {
+    const there = marksOf(rows(name as Collection), accountId());
+    return [name, Object.fromEntries(Object.entries(known).filter(([id]) => Object.hasOwn(there, id)))];
+  });
+  const at = new Date().toISOString();
+  AppDB.setIfFits(EXCHANGED, { teamId: before.teamId, marks: Object.fromEntries(marks) });
+  // the next pull brings all that the workshop has
+  const pulled = { lastPull: new Date(0).toISOString(), at };
+  AppDB.setIfFits(TIMES, { ...AppDB.get(TIMES, {}), [before.teamId]: pulled });
 }
 
 /** Sends what was changed since the last exchange; false when something could not be sent. */
