@@ -97,19 +97,17 @@ function conflictsIn(before: Documents): Conflicts {
   const after = present();
   const [customers, ...documents] = DOCUMENTS.map((key) => changedBy(before[key], after[key]));
   const changed = documents.flat();
-  const there = new Set(after.payments.map(({ id }) => idText(id)));
   // a row of the ledger that never had a receipt stands for itself; that of a deleted one was void
-  const gone = [
-    ...before.payments.map(({ id }) => idText(id)),
+  const known = new Set([
+    ...[...before.payments, ...after.payments].map(({ id }) => idText(id)),
     ...before.ledger.flatMap(({ voided, paymentId }) => (voided ? idText(paymentId) : [])),
-  ];
-  const known = new Set([...there, ...gone]);
+  ]);
   const receipts = changed.flatMap(({ id, paymentId }) => [idText(id), idText(paymentId)]);
   return {
     customers: [...customers!.map(({ id }) => id), ...changed.map(({ customerId }) => customerId)].map(
       idText,
     ),
-    payments: new Map(receipts.filter((id) => id && known.has(id)).map((id) => [id, there.has(id)])),
+    payments: receipts.filter((id) => id && known.has(id)),
   };
 }
 

@@ -130,6 +130,34 @@ test("who and what one phone deletes while the other changes it is there again, 
   }
 });
 
+test("a job deleted on one phone and changed on the other is there again with what was paid for it", async () => {
+  const job = { id: "j", title: "", customerId: "c", amount: 1000, scheduledAt: "2025-01-01" };
+  const boss = phoneOf("u_boss", { customers: [customer("c")], jobs: [job] });
+  const ali = phoneOf("u_ali", {});
+  take(boss);
+  const paid = { type: "job" as const, refId: "j", amount: 300 };
+  savePayment({
+    customerId: "c",
+    amount: 300,
+    date: "2025-01-02",
+    method: "cash",
+    note: "",
+    allocations: [paid],
+  });
+  await upload(team, take(boss));
+  await pull(team, take(ali));
+  AppTrash.softDeleteJob(AppDB.findById("jobs", "j"));
+  await pull(team, take(ali));
+  take(boss);
+  Accounting.setJobAmount("j", 1200);
+  for (const one of [boss, ali, ali, boss]) await pull(team, take(one));
+  for (const one of [boss, ali]) {
+    take(one);
+    assert.deepEqual([AppDB.list("payments").length, AppTrash.list().length], [1, 0]);
+    assert.equal(Accounting.calcCustomerFinance({ id: "c", name: "" } as any).balance, 900);
+  }
+});
+
 test("a restored file brings deleted records back to the workshop, and takes nothing that is newer", async () => {
   const boss = phoneOf("u_boss", { customers: [customer("a"), customer("b")] });
   const ali = phoneOf("u_ali", {});

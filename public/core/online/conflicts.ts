@@ -6,18 +6,17 @@ import { contentMark, type Marks, marksOf, type Rows, rowMark, sameMarks } from 
 
 export interface JoinedKey {
   key: string;
-  /** The rows as they were on the phone, as they are in the slot, and as they stand on the phone now. */
+  /** The rows as they were on the phone, and as they are in the slot. */
   device: Rows;
   slot: Rows;
-  joined: Rows;
   /** The slot as it was last exchanged. */
   last: Marks | null;
 }
 
 export interface Conflicts {
   customers: readonly string[];
-  /** Payments that one side had deleted or changed, and whether they are still there. */
-  payments: ReadonlyMap<string, boolean>;
+  /** Payments that one side had deleted or changed. */
+  payments: readonly string[];
 }
 
 /** Null when only one side changed: its records agree with each other. */
@@ -28,7 +27,7 @@ export function conflictsIn(keys: readonly JoinedKey[]): Conflicts | null {
   const payments = keys.find(({ key }) => key === "payments");
   return {
     customers: [...new Set(keys.flatMap((one) => differing(one).flatMap(([, row]) => customersOf(row))))],
-    payments: new Map(payments && differing(payments).map(([id]) => [id, payments.joined.has(id)])),
+    payments: payments ? differing(payments).map(([id]) => id) : [],
   };
 }
 

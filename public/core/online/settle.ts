@@ -6,6 +6,7 @@ import { settleAccounts } from "../ledger/settle.ts";
 import { records } from "../ledger/store.ts";
 import { CUSTOMER_DELETED } from "../ledger/values.ts";
 import { reviveRows } from "../trash/ledger-rows.ts";
+import { restoreReturned } from "../trash/restore.ts";
 import type { Conflicts } from "./conflicts.ts";
 
 const isBack = (customerId: unknown) => !!AppDB.findById("customers", customerId);
@@ -15,11 +16,12 @@ const isBack = (customerId: unknown) => !!AppDB.findById("customers", customerId
  * of their own, which may come from different sides: the payment decides.
  */
 export function settleConflicts({ customers, payments }: Conflicts): void {
+  restoreReturned();
   // deleted on one phone and changed on the other: he is still there, and so is his account
   reviveRows(CUSTOMER_DELETED, ({ customerId }) => isBack(customerId), {});
   together(() => {
-    for (const [id, isThere] of payments) {
-      if (isThere) bookAsRecorded(id);
+    for (const id of new Set(payments)) {
+      if (AppDB.findById("payments", id)) bookAsRecorded(id);
       else voidAllForPaymentId(id);
     }
     settleAccounts(...customers);

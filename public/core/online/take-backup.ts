@@ -118,7 +118,6 @@ function join(
       exchanged: { ...NOTHING, apart: exchanged?.apart ?? "" },
       device: rows,
       slot: rows,
-      joined: rows,
       last,
     };
   }
@@ -156,7 +155,6 @@ function join(
     },
     device: device ?? new Map(),
     slot,
-    joined,
     last,
   };
 }

@@ -124,6 +124,8 @@ export const ownersIn = (changes: Changes): string[] => [
 ];
 
 function undone(key: Key, now: Row, { before, after }: Change): Row {
+  // another phone has given it back already
+  if (isSame(now, before, key)) return now;
   const holdsMoney = key === "payments" || (key === "ledger" && (now as LedgerEntry).type === "payment");
   // a receipt and its row are always treated alike, whichever of the two was changed since
   if (holdsMoney && before && after && stands(now)) {

@@ -42,14 +42,26 @@ const without = (later: TrashEntry, { payload }: TrashEntry): TrashEntry =>
     ? { ...later, payload: withoutEarlier(later.payload ?? {}, payload.changes) }
     : later;
 
-function putBack({ type, refId, payload }: TrashEntry): boolean {
+/**
+ * What another phone has kept and given back has left the trash. What its deletion took along, as the receipts of a job,
+ * comes back with it.
+ */
+export function restoreReturned(): void {
+  for (const entry of stored()) if (entry && isBack(entry)) restoreEntry(entry);
+}
+
+const isBack = ({ payload }: TrashEntry): boolean =>
+  !!(
+    isThere("customers", payload?.customer) ||
+    isThere("savedInvoices", payload?.invoice) ||
+    isThere("jobs", payload?.job) ||
+    isThere("payments", payload?.payment)
+  );
+
+function putBack(entry: TrashEntry): boolean {
+  const { type, refId, payload } = entry;
   const { worker, customer, invoice, job, payment } = payload ?? {};
-  const isBack =
-    isThere("customers", customer) ||
-    isThere("savedInvoices", invoice) ||
-    isThere("jobs", job) ||
-    isThere("payments", payment);
-  if (isBack) return true;
+  if ((customer || payment) && isBack(entry)) return true;
   switch (type) {
     case "worker":
       return !!worker && putBackWorker(refId, worker, payload);
