@@ -158,11 +158,15 @@ export function editPayment(id: string, change: PaymentChange): Payment | null {
   const old = findPayment(id);
   if (!old || !(change.amount > 0) || change.amount < leastAmountOf(old)) return null;
   return AppDB.atomically(() => {
-    const tipAmount = Math.min(tipOf(old), change.amount);
+    const tip = tipOf(old);
+    const tipAmount = Math.min(tip, change.amount);
     const amount = change.amount - tipAmount;
-    const before = old.amount - tipOf(old);
-    const payment: Payment = { ...old, ...change, ...(tipAmount < tipOf(old) && { tipAmount }) };
-    if (tipAmount < tipOf(old) && !lower(creditOfTip(old)!, tipOf(old) - tipAmount)) return null;
+    const before = old.amount - tip;
+    const payment: Payment = { ...old, ...change };
+    if (tipAmount < tip) {
+      payment.tipAmount = tipAmount;
+      if (!lower(creditOfTip(old)!, tip - tipAmount)) return null;
+    }
     const resize = (shares: PaymentAllocation[] = []) =>
       before > 0 && amount !== before ? scaled(shares, amount, before) : shares;
     if (old.allocations) payment.allocations = resize(old.allocations).map(withRestForgiven);

@@ -197,7 +197,6 @@ export function soundRecords(key: string, value: unknown): unknown {
   if (!shape || !Array.isArray(value)) return value;
   const rows = soundRows(value, shape);
   if (shape.prefix) giveOwnIds(rows as (Row | null)[], shape.prefix);
-
   for (const [field, { prefix }] of Object.entries(shape.lists ?? {})) {
     // no two the same in all the lists of this name together
     if (prefix)

@@ -54,6 +54,9 @@ export const deletionQuestion = (question: string, invoice?: Invoice | null): st
     ? `${question}\n\nمبلغ فاکتور در مبلغ کار میماند.`
     : question;
 
+export const mayTrash = (invoice: Invoice | null): boolean =>
+  confirm(deletionQuestion("این فاکتور به سطل زباله منتقل شود؟ (تا ۲۴ ساعت قابل بازیابی)", invoice));
+
 /**
  * Asks it above what is open. Whoever leaves it without an answer means "keep"; `left` tells this from a chosen
  * "keep".

@@ -221,6 +221,12 @@ export function classicRecord(
   return record;
 }
 
+/** A draft with all fields: an older one lacks what the sheet has got since. */
+export const wholeForm = (draft: ClassicForm | null): ClassicForm => ({
+  ...classicForm({ id: "" }),
+  ...draft,
+});
+
 /** An edit leaves an invoice in the month in which it counts, unless the user puts its date right. */
 function savedDay(form: ClassicForm, stored?: Invoice | null): string {
   if (!stored?.date) return todayUtc();

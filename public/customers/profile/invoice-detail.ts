@@ -6,7 +6,7 @@ import { findInvoice, lineAmount, lineDiscount, linesOf } from "../../core/invoi
 import { Accounting } from "../../core/ledger/accounting.ts";
 import { invoicePaidDisc, methodLabel, paymentsOn } from "../../core/receipts.ts";
 import { AppTrash } from "../../core/trash/trash.ts";
-import { askJobAmount, deletionQuestion, jobAmountQuestion, mayUnlink } from "../../sheets/job-amount.ts";
+import { askJobAmount, jobAmountQuestion, mayTrash, mayUnlink } from "../../sheets/job-amount.ts";
 import { editInvoice, viewInvoice } from "../../shell/links.ts";
 import { cancelButton, listSheet } from "../../ui/drawn-sheet.ts";
 import { invoiceStatusBadge } from "./badges.ts";
@@ -127,8 +127,7 @@ export function linkInvoiceJob(id: string): void {
 
 export function deleteInvoice(id: string): void {
   const invoice = findInvoice(id);
-  const question = "این فاکتور به سطل زباله منتقل شود؟ (تا ۲۴ ساعت قابل بازیابی)";
-  if (!confirm(deletionQuestion(question, invoice))) return;
+  if (!mayTrash(invoice)) return;
   const deleted = invoice
     ? AppTrash.softDeleteInvoice(invoice)
     : Accounting.removeDocument("invoice", id, customer().id);

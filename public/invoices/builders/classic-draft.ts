@@ -10,6 +10,7 @@ import {
   classicForm,
   recordLine,
   sheetLine,
+  wholeForm,
 } from "../../core/invoices/classic.ts";
 import { findInvoice, invoiceRecord } from "../../core/invoices/invoice.ts";
 import { nextInvoiceNumber } from "../../core/invoices/numbering.ts";
@@ -76,8 +77,7 @@ function newForm(jobId: string): ClassicForm {
     sameOrNone(job?.id, draft.jobId);
 
   const form = withDefaults({
-    ...classicForm({ id: "" }),
-    ...(going && draft),
+    ...wholeForm(going ? draft : null),
     ...(going && hasPickedDay(draft) ? {} : isoToJalaliParts(todayLocal())),
     editingId: null,
   });
@@ -107,7 +107,7 @@ function latestDraft(): SheetDraft | null {
   const own = AppDB.get("nostalgicInvoiceDraft");
   const modern = AppDB.get("invoiceDraft");
   if (!modern?.form || !isNewer(modern, own)) return own;
-  const sheet = { ...classicForm({ id: "" }), ...own };
+  const sheet = wholeForm(own);
   const record = invoiceRecord("", { ...emptyForm(), ...modern.form }, loadSettings());
   const { customerId, customerName, alias, ...form } = classicForm(record);
   if (customerId !== sheet.customerId || alias !== sheet.alias) {

@@ -5,7 +5,7 @@ import type { Invoice, InvoiceDraftRow } from "../../common/records.ts";
 import { getText } from "../../common/texts.ts";
 import { findCustomer } from "../../core/customers/customers.ts";
 import { AppDB } from "../../core/db.ts";
-import { CLASSIC_TITLE, classicForm, classicRecord } from "../../core/invoices/classic.ts";
+import { CLASSIC_TITLE, classicRecord, wholeForm } from "../../core/invoices/classic.ts";
 import {
   type FormLine,
   findInvoice,
@@ -116,9 +116,7 @@ function latestDraft(): Draft["form"] | null {
   const own = AppDB.get(NEW_DRAFT);
   const sheet = AppDB.get("nostalgicInvoiceDraft");
   if (!sheet || !isNewer(sheet, own)) return own?.form ?? null;
-  // an older draft lacks what the sheet has got since
-  const whole = { ...classicForm({ id: "" }), ...sheet };
-  const form = invoiceForm(classicRecord("", whole, loadSettings()));
+  const form = invoiceForm(classicRecord("", wholeForm(sheet), loadSettings()));
   const { title, number, customerId, customerName, customerIds, alias, jobId, invDiscount } = form;
   return {
     ...own?.form,

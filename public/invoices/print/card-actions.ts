@@ -1,6 +1,6 @@
 import type { Invoice } from "../../common/records.ts";
 import { AppTrash } from "../../core/trash/trash.ts";
-import { deletionQuestion } from "../../sheets/job-amount.ts";
+import { mayTrash } from "../../sheets/job-amount.ts";
 
 /** What the list's menu does to an invoice: a bundle of its own, which arrives once the list stands. */
 
@@ -8,8 +8,7 @@ export { openJobLink } from "./job-link.ts";
 export { payOrCorrect } from "./pay.ts";
 
 export function trashInvoice(invoice: Invoice, changed: () => void): void {
-  const question = "این فاکتور به سطل زباله منتقل شود؟ (تا ۲۴ ساعت قابل بازیابی)";
-  if (!confirm(deletionQuestion(question, invoice))) return;
+  if (!mayTrash(invoice)) return;
   AppTrash.softDeleteInvoice(invoice);
   changed();
 }

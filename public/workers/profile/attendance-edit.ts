@@ -4,13 +4,7 @@ import { amountOf, faDigits } from "../../common/money.ts";
 import type { AttendanceRecord, Job } from "../../common/records.ts";
 import { AppDB } from "../../core/db.ts";
 import { tenths } from "../../core/workers/attendance.ts";
-import {
-  getExistingJobFixed,
-  jobsPlannedOn,
-  sameDayOf,
-  storeDay,
-  totalHours,
-} from "../../core/workers/days.ts";
+import { jobsPlannedOn, sameDayOf, storeDay, totalHours } from "../../core/workers/days.ts";
 import { jobsOfDay } from "../../core/workers/mirror.ts";
 import { workSettings } from "../../core/workers/work-settings.ts";
 import { cancelButton, formSheet } from "../../ui/drawn-sheet.ts";
@@ -20,6 +14,7 @@ import {
   type DayDraft,
   dayField,
   draftHours,
+  fixedPayOn,
   hoursFields,
   isFuture,
   jobField,
@@ -95,7 +90,7 @@ const sheet = formSheet("editAttendance", () => ({
             placeholder: "مبلغ ثابت کار",
             hint: "اگر تیک بزنید این حضور با مبلغ ثابت کار محاسبه میشود.",
           })
-        : worker().payType === "custom" && !fixedNow()
+        : worker().payType === "custom" && !fixedPayOn(linkedJobs())
           ? moneyField("مبلغ این حضور (حقوق متغیر)", draft, "amount", { placeholder: "مبلغ روز" })
           : nothing
     }`,
@@ -113,14 +108,8 @@ function hints() {
   };
 }
 
-/** What the worker gets for the whole job already: it holds for every day on it, this one included. */
-function fixedNow(): number {
-  const [main] = linkedJobs();
-  return main ? getExistingJobFixed(worker().id, main) : 0;
-}
-
 function fixedNote(): unknown {
-  const held = draft.job === ALL_JOBS ? 0 : fixedNow();
+  const held = draft.job === ALL_JOBS ? 0 : fixedPayOn(linkedJobs());
   return held
     ? html`این کار از قبل مبلغ ثابت <b>${faDigits(held)} تومان</b> دارد. با تیک زدن میتوانید مبلغ را تغییر دهید.`
     : nothing;
@@ -148,7 +137,7 @@ function saveEditAtt(): void {
     return;
   }
   const custom = worker().payType === "custom";
-  const fixedPay = draft.fixed ? draft.fixedAmount : fixedNow();
+  const fixedPay = draft.fixed ? draft.fixedAmount : fixedPayOn(linkedJobs());
   const day: AttendanceRecord = {
     ...edited,
     date: draft.date,

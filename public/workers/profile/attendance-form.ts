@@ -6,14 +6,7 @@ import type { AttendanceRecord, Job } from "../../common/records.ts";
 import { AppDB } from "../../core/db.ts";
 import { ownAmountOf } from "../../core/jobs/workers-pay.ts";
 import { hoursBetween } from "../../core/workers/attendance.ts";
-import {
-  getExistingJobFixed,
-  jobsPlannedOn,
-  removeJobFixed,
-  sameDayOf,
-  storeDay,
-  totalHours,
-} from "../../core/workers/days.ts";
+import { jobsPlannedOn, removeJobFixed, sameDayOf, storeDay, totalHours } from "../../core/workers/days.ts";
 import { jobsOfDay } from "../../core/workers/mirror.ts";
 import { workSettings } from "../../core/workers/work-settings.ts";
 import { drawOnChange } from "../../ui/drawn-sheet.ts";
@@ -23,6 +16,7 @@ import {
   ALL_JOBS,
   type DayDraft,
   dayField,
+  fixedPayOn,
   hoursFields,
   isFuture,
   jobField,
@@ -114,12 +108,9 @@ function linkedJobs(jobs: readonly Job[]): Job[] {
   return jobs.filter(({ id }) => idText(id) === draft.job);
 }
 
-/** What the worker already gets for the whole job; of several the first is the one that pays the day. */
-const fixedNow = ([main]: readonly Job[]): number => (main ? getExistingJobFixed(worker().id, main) : 0);
-
 function payFields(jobs: readonly Job[]): unknown {
   const linked = linkedJobs(jobs);
-  const own = worker().payType === "custom" && !draft.fixed && !fixedNow(linked);
+  const own = worker().payType === "custom" && !draft.fixed && !fixedPayOn(linked);
   const amount = own
     ? moneyField("مبلغ این حضور (حقوق متغیر)", draft, "amount", { placeholder: "مبلغ روز" })
     : nothing;
@@ -127,7 +118,7 @@ function payFields(jobs: readonly Job[]): unknown {
 }
 
 function fixedPayBox(linked: readonly Job[]): TemplateResult {
-  const held = linked.length === 1 ? fixedNow(linked) : 0;
+  const held = linked.length === 1 ? fixedPayOn(linked) : 0;
   const chosen = linked.map(({ id }) => id).join();
   // another job is another question; who is paid by the job is asked at once
   if (draft.fixedOf !== chosen)
@@ -178,7 +169,7 @@ function addAttendance(): void {
   const hours = readHours(draft);
   if (!hours) return;
   const linked = linkedJobs(offeredJobs(draft));
-  const held = fixedNow(linked);
+  const held = fixedPayOn(linked);
   const asked = draft.fixed && linked.length ? draft.fixedAmount : 0;
   if (draft.fixed && linked.length && !asked) {
     alert(held ? "مبلغ ثابت جدید را وارد کنید." : "مبلغ ثابت کار را وارد کنید یا تیک را بردارید.");

@@ -7,6 +7,7 @@ import { AppDB } from "../../core/db.ts";
 import { DAY_END, DAY_START, hoursBetween } from "../../core/workers/attendance.ts";
 import {
   type DayHours,
+  getExistingJobFixed,
   jobsForAttendanceDate,
   measuredDay,
   plainDay,
@@ -15,6 +16,7 @@ import {
 } from "../../core/workers/days.ts";
 import { workSettings } from "../../core/workers/work-settings.ts";
 import { dateField, field, selectField } from "../../ui/fields.ts";
+import { worker } from "./page.ts";
 
 /** What the form of a new day and that of a recorded one have in common: the date, the hours and the job. */
 
@@ -70,6 +72,10 @@ const STATUS_LABELS: Record<string, string> = {
   postponed: "تعویق",
   cancelled: "کنسل",
 };
+
+/** What the worker gets for the whole job already: it holds for every day on it. Of several the first pays the day. */
+export const fixedPayOn = ([main]: readonly Job[]): number =>
+  main ? getExistingJobFixed(worker().id, main) : 0;
 
 /** The jobs offered for the draft's date; `own` are those that a recorded day has already. */
 export const offeredJobs = (
