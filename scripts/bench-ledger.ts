@@ -13,7 +13,7 @@ export function benchLedger(): void {
   seed(store);
   phone.limit = Number.POSITIVE_INFINITY;
   const write = (...keys: ("ledger" | "savedInvoices" | "jobs")[]) => {
-    for (const key of keys) AppDB.setAny(key, AppDB.list(key));
+    for (const key of keys) AppDB.putAny(key, AppDB.list(key), { refused: "" });
   };
   const openJob = (run: number) =>
     AppDB.list("jobs").find((job) => job.customerId === customers[run]!.id && job.status !== "cancelled");

@@ -3,6 +3,8 @@ import { test } from "node:test";
 import { AppDB, DAMAGED_PREFIX } from "../public/core/db.ts";
 import { alerts, anyStore, phone, seed, stored } from "./store.ts";
 
+const quiet = { refused: "" };
+
 test("a key is parsed once and handed out by reference; indexes follow every change", () => {
   seed({ jobs: [{ id: 7, customerId: "c1" }], nothing: "null" });
   assert.equal(anyStore.get("none", []), anyStore.get("none", ["other"]));
@@ -149,8 +151,21 @@ test("a full store gives up old pictures, never amounts, and says so once", () =
 
   assert.equal(anyStore.setSync("customers", [{ notes: "x".repeat(4000) }]), false);
   assert.match(alerts[1]!, /^ذخیره کامل نشد/);
-  assert.equal(anyStore.setQuiet("customers", [{ notes: "x".repeat(4000) }]), false);
+  assert.equal(anyStore.put("customers", [{ notes: "x".repeat(4000) }], quiet), false);
   assert.equal(alerts.length, 2);
+});
+
+test("a trifle takes no payment proof from a full store, and a payment may", () => {
+  const proof = `data:image/jpeg;base64,${"A".repeat(2000)}`;
+  const payments = [1, 2, 3, 4, 5, 6].map((id) => ({ id: `p${id}`, amount: 1000, proofImage: proof }));
+  const proofs = () => stored<typeof payments>("payments").filter(({ proofImage }) => proofImage).length;
+  seed({ payments });
+  phone.limit = phone.size() + 10;
+  assert.equal(AppDB.put("invoiceTitles", ["سیم کشی ساختمان"]), false);
+  assert.equal(proofs(), 6);
+  assert.equal(alerts.length, 1);
+  assert.ok(AppDB.put("workerPayments_w", [{ id: "x", amount: 5, date: "2025-06-10" }]));
+  assert.equal(proofs(), 2);
 });
 
 test("a step over several keys is stored whole or not at all", () => {
@@ -160,7 +175,7 @@ test("a step over several keys is stored whole or not at all", () => {
   const done = anyStore.atomically(() => {
     const payments = anyStore.list("payments");
     payments.push({ id: 2 });
-    return anyStore.setQuiet("payments", payments) && anyStore.setQuiet("ledger", ["x".repeat(300)]);
+    return anyStore.put("payments", payments, quiet) && anyStore.put("ledger", ["x".repeat(300)], quiet);
   });
   assert.equal(done, false);
   assert.deepEqual(stored("payments"), [payment]);
@@ -177,7 +192,7 @@ test("a step over several keys is stored whole or not at all", () => {
 
   phone.limit = 0;
   assert.equal(
-    anyStore.atomically(() => anyStore.setQuiet("payments", [])),
+    anyStore.atomically(() => anyStore.put("payments", [], quiet)),
     false,
   );
   assert.deepEqual(stored("payments"), [payment], "a store that takes nothing keeps what it has");
@@ -186,7 +201,7 @@ test("a step over several keys is stored whole or not at all", () => {
 test("a refused step leaves no copy of a damaged text behind", () => {
   seed({ customers: "[{broken" });
   assert.equal(
-    anyStore.atomically(() => anyStore.setQuiet("customers", []) && false),
+    anyStore.atomically(() => anyStore.put("customers", [], quiet) && false),
     false,
   );
   assert.equal(phone.getItem("customers"), "[{broken");

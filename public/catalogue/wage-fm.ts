@@ -46,8 +46,7 @@ const STYLES = `
 `;
 
 const loadTrash = (): WageTrashEntry[] => AppDB.list("wageTrash");
-const saveTrash = (list: WageTrashEntry[]): boolean =>
-  AppDB.setSync("wageTrash", list.slice(0, MOST_ENTRIES));
+const saveTrash = (list: WageTrashEntry[]): boolean => AppDB.put("wageTrash", list.slice(0, MOST_ENTRIES));
 const trashCount = (): number => loadTrash().length;
 
 function pushTrash(entry: Partial<WageTrashEntry>): boolean {

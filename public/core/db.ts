@@ -1,6 +1,6 @@
 import type { Json } from "../common/json.ts";
 import { publish, published } from "../common/publish.ts";
-import { makeRoom, slimRecords } from "./free-space.ts";
+import { isWorthPictures, makeRoom, slimRecords } from "./free-space.ts";
 import { closeStep, restoreTexts, safeText, touchKey } from "./safe-copy.ts";
 import { soundRecords } from "./sound-records.ts";
 import type { ListKey, RecordKey, Stored, StoredLists, StoredValues, ValueKey } from "./stored-keys.ts";
@@ -46,22 +46,25 @@ let step: Map<string, Write> | null = null;
  */
 export type Edits = Map<object, string | null>;
 
-interface Write {
+export interface PutOptions<T = never> {
+  /** What the user reads when the store refuses, in place of the usual words; nothing for an empty text. */
+  refused?: string;
+  /** Give up no picture for it, whatever its key is worth: for what others send. It holds for the whole step. */
+  keepPictures?: boolean;
+  /** Stored in its place where it does not fit as it is. */
+  smaller?: T;
   edits?: Edits;
+}
+
+interface Write extends PutOptions<unknown> {
   /** Undefined for a key that is removed. */
   value: unknown;
-  /** The caller tells the user itself when the store refuses. */
-  quiet: boolean;
-  /** Pictures may be given up for it. One write that may not holds for the whole step. */
-  mayMakeRoom: boolean;
-  /** Stored in its place where it does not fit as it is. */
-  smaller?: unknown;
-  /** What the user reads when the store refuses, in place of the usual words. */
-  refused?: string;
 }
 
 const REFUSED =
   "ذخیره کامل نشد — حافظه دستگاه پر است.\nبکآپ بگیرید و چند عکس قدیمی را حذف کنید، بعد دوباره تلاش کنید.";
+
+const QUIET: PutOptions = { refused: "" };
 
 const say = (text: string) => {
   if (typeof alert === "function") alert(text);
@@ -136,7 +139,12 @@ function lostKeys(): string[] {
 }
 
 /** Keeps a text that cannot be read as this kind of value under a key of its own, before the first write over it. */
-function keepDamagedText(key: string, value: unknown, before: Map<string, string | null>): boolean {
+function keepDamagedText(
+  key: string,
+  value: unknown,
+  before: Map<string, string | null>,
+  mayMakeRoom: boolean,
+): boolean {
   if (!cache.has(key)) {
     if (Array.isArray(value)) anyList(key);
     else anyValue(key);
@@ -149,7 +157,7 @@ function keepDamagedText(key: string, value: unknown, before: Map<string, string
   for (let n = 2; read(place).raw !== null; n++) place = `${DAMAGED_PREFIX}${key}_${n}`;
   // a refused write takes the copy away again, else each would leave one more
   before.set(place, null);
-  if (!store(place, raw) && !freeSpaceFor(place, raw)) return false;
+  if (!store(place, raw) && !(mayMakeRoom && freeSpaceFor(place, raw))) return false;
   damaged.delete(key);
   return true;
 }
@@ -219,14 +227,8 @@ function cancelPending(key: string): void {
   pending.delete(key);
 }
 
-function write(
-  key: string,
-  value: unknown,
-  quiet: boolean,
-  mayMakeRoom = true,
-  more: Partial<Write> = {},
-): boolean {
-  const entry: Write = { value, quiet, mayMakeRoom, ...more };
+function write(key: string, value: unknown, options?: PutOptions<unknown>): boolean {
+  const entry: Write = { ...options, value };
   if (!step) {
     const done = commit(new Map([[key, entry]]));
     if (done) announce(key);
@@ -234,8 +236,8 @@ function write(
   }
   const earlier = step.get(key);
   if (earlier) {
-    entry.quiet &&= earlier.quiet;
-    entry.mayMakeRoom &&= earlier.mayMakeRoom;
+    if (entry.refused === "") entry.refused = earlier.refused;
+    entry.keepPictures ||= earlier.keepPictures;
     // what a record was before the step is known from its first change
     entry.edits = joined(earlier.edits, entry.edits);
   }
@@ -276,14 +278,18 @@ function commit(writes: ReadonlyMap<string, Write>, words?: string): boolean {
   // what shrinks makes the room for what grows
   const growth = ({ text, raw }: { text: string | null; raw: string | null }) =>
     (text?.length ?? 0) - (raw?.length ?? 0);
-  const mayMakeRoom = [...writes.values()].every((entry) => entry.mayMakeRoom);
+  const mayMakeRoom =
+    [...writes.keys()].some(isWorthPictures) && ![...writes.values()].some((entry) => entry.keepPictures);
   for (const { key, text, raw, entry } of texts.sort((a, b) => growth(a) - growth(b))) {
     before.set(key, raw);
     touchKey(key);
     if (text === null) {
       localStorage.removeItem(key);
       keep(key, undefined);
-    } else if (!keepDamagedText(key, entry.value, before) || !put(key, text, entry, mayMakeRoom)) {
+    } else if (
+      !keepDamagedText(key, entry.value, before, mayMakeRoom) ||
+      !storeText(key, text, entry, mayMakeRoom)
+    ) {
       console.warn("[AppDB] quota/set failed", key);
       return refuse(writes, before, words);
     }
@@ -321,11 +327,11 @@ function textOf(key: string, value: unknown): string | null | undefined {
 }
 
 /** Writes one text, if need be at the cost of pictures. */
-function put(key: string, text: string, { value, smaller }: Write, mayMakeRoom: boolean): boolean {
+function storeText(key: string, text: string, { value, smaller }: Write, mayMakeRoom: boolean): boolean {
   if (smaller !== undefined) {
     if (!store(key, text)) {
       announce(key);
-      return put(key, JSON.stringify(smaller), { value: smaller, quiet: true, mayMakeRoom }, mayMakeRoom);
+      return storeText(key, JSON.stringify(smaller), { value: smaller }, mayMakeRoom);
     }
     keep(key, value, text.length);
     return true;
@@ -364,8 +370,9 @@ function refuse(
   }
   closeStep();
   forget(writes);
-  const told = [...writes.values()].filter(({ quiet }) => !quiet);
-  const said = words ?? (told.length ? (told.find(({ refused }) => refused)?.refused ?? REFUSED) : "");
+  // of several words the first of a writer's own
+  const told = [...writes.values()].map(({ refused }) => refused).filter((text) => text !== "");
+  const said = words ?? (told.length ? (told.find(Boolean) ?? REFUSED) : "");
   if (said) say(said);
   return false;
 }
@@ -375,39 +382,20 @@ function forget(writes: ReadonlyMap<string, Write>): void {
   for (const key of writes.keys()) notify(key);
 }
 
-const setSync = <K extends ListKey | ValueKey>(key: K, value: Stored<K>): boolean => write(key, value, false);
+/** Stores the value at once. False when it does not fit: then nothing has changed, and the user has been told. */
+const put = <K extends ListKey | ValueKey>(
+  key: K,
+  value: Stored<K>,
+  options?: PutOptions<Stored<K>>,
+): boolean => write(key, value, options);
 
-/** As `setSync`, for a list of which only these records differ from what is stored. */
-const setEdited = <K extends ListKey>(key: K, value: StoredLists[K][], edits: Edits): boolean =>
-  write(key, value, false, true, { edits });
+/** `put` for a key and a value of any kind: backups, the trash, other devices' records. */
+const putAny = (key: string, value: unknown, options?: PutOptions<unknown>): boolean =>
+  write(key, value, options);
 
 /** Adds a record at the end of a list. */
 const append = <K extends RecordKey>(key: K, record: StoredLists[K]): boolean =>
-  setEdited(key, [...list(key), record], new Map([[record as object, null]]));
-
-/** As `setSync`, without its failure alert: for callers with a message of their own. */
-const setQuiet = <K extends ListKey | ValueKey>(key: K, value: Stored<K>): boolean => write(key, value, true);
-
-/** As `setQuiet`, but gives up nothing of the user's for room: for what others send, and files that may be too large. */
-const setIfFits = <K extends ListKey | ValueKey>(key: K, value: Stored<K>): boolean =>
-  write(key, value, true, false);
-
-/**
- * As `setSync`, with words of its own for a refusal; of a step they are said when it ends. `keepPictures` gives up
- * nothing for room, and a `smaller` value takes the place of one that does not fit.
- */
-const setOrSay = <K extends ListKey | ValueKey>(
-  key: K,
-  value: Stored<K>,
-  refused: string,
-  { keepPictures = false, smaller }: { keepPictures?: boolean; smaller?: Stored<K> } = {},
-): boolean => write(key, value, false, !keepPictures, { refused, smaller });
-
-/** As `setQuiet`, for a key and a value of any kind: backups, the trash, other devices' records. */
-const setAny = (key: string, value: unknown): boolean => write(key, value, true);
-
-/** As `setIfFits`, for a key and a value of any kind. */
-const setAnyIfFits = (key: string, value: unknown): boolean => write(key, value, true, false);
+  put(key, [...list(key), record] as Stored<K>, { edits: new Map([[record as object, null]]) });
 
 /**
  * Runs a step that writes several keys, all or nothing: they are stored when it ends. When it answers false or null,
@@ -447,7 +435,7 @@ function set<K extends ListKey | ValueKey>(key: K, value: Stored<K>): true {
   cancelPending(key);
   const timer = setTimeout(() => {
     pending.delete(key);
-    write(key, value, false);
+    write(key, value);
   }, DEBOUNCE_MS);
   pending.set(key, { timer, value });
   return true;
@@ -460,9 +448,9 @@ function flush(key?: string): boolean {
   }
   const waiting = pending.get(key);
   cancelPending(key);
-  if (waiting) return write(key, waiting.value, false);
+  if (waiting) return write(key, waiting.value);
   const cached = cache.get(key);
-  return cached ? write(key, cached.value, false) : true;
+  return cached ? write(key, cached.value) : true;
 }
 
 /** Forgets the delayed writes: before a restore or a logout replaces what they belong to. */
@@ -471,7 +459,7 @@ function dropPending(): void {
 }
 
 function remove(key: string): void {
-  write(key, undefined, true);
+  write(key, undefined, QUIET);
 }
 
 function invalidate(key?: string): void {
@@ -527,7 +515,7 @@ function change<K extends RecordKey>(
   if (!old) return null;
   const record: StoredLists[K] = { ...old, ...part };
   const records = list(key).map((one) => (one === old ? record : one));
-  return write(key, records, true) ? record : null;
+  return write(key, records, QUIET) ? record : null;
 }
 
 /** Takes a record out of its list, quietly; false when the store refused. */
@@ -538,7 +526,7 @@ function drop(key: RecordKey, id: unknown): boolean {
     write(
       key,
       anyList(key).filter((one) => one !== old),
-      true,
+      QUIET,
     )
   );
 }
@@ -612,14 +600,11 @@ export const AppDB = {
   list,
   anyValue,
   anyList,
-  setSync,
-  setEdited,
+  put,
+  putAny,
   append,
-  setQuiet,
-  setIfFits,
-  setOrSay,
-  setAny,
-  setAnyIfFits,
+  /** The name by which code outside the modules calls `put`. */
+  setSync: put,
   set,
   flush,
   dropPending,

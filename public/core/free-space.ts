@@ -11,6 +11,26 @@ const text = (value: unknown): string => (typeof value === "string" ? value : ""
 /** Texts that can be fetched or made anew. */
 const COPIES = ["qa_media_cache", "portfolioCache", "pelmaro_online_feed", "_bridge_last_push"];
 
+/**
+ * What pictures are given up for, be it written by whom it may. For every other key a full store only refuses; a name
+ * ending in "_" stands for the keys that begin with it.
+ */
+const WORTH_PICTURES = [
+  "customers",
+  "jobs",
+  "savedInvoices",
+  "payments",
+  "ledger",
+  "workers",
+  ...["workerAttendance_", "workerPayments_", "workerBonuses_", "workerPenalties_"],
+  ...["invoice", "invoiceDraft", "nostalgicInvoiceDraft", "invoiceDraftItems", "pendingInvoiceItem"],
+  ...["invoiceEditDrafts", "nostalgicEditDrafts", "unfinishedInvoices"],
+  "appTrash",
+];
+
+export const isWorthPictures = (key: string): boolean =>
+  WORTH_PICTURES.some((name) => (name.endsWith("_") ? key.startsWith(name) : key === name));
+
 type Strip = (value: unknown) => number;
 
 /** What goes, in this order: copies, pictures that the media store has as well, and only then the others. */

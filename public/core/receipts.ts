@@ -13,7 +13,7 @@ import { Accounting } from "./ledger/accounting.ts";
 const payments = (): Payment[] => AppDB.list("payments");
 
 const storeChanged = (payment: Payment): boolean =>
-  AppDB.setSync(
+  AppDB.put(
     "payments",
     payments().map((one) => (one?.id === payment.id ? payment : one)),
   );
@@ -111,7 +111,7 @@ function claimInvoices(customerId: string, allocations: readonly PaymentAllocati
     if (!invoice || isRealCustomer(Accounting.invoiceOwner(invoice))) return true;
     const claimed = { ...invoice, customerId, customerIds: [customerId] };
     const invoices = AppDB.list("savedInvoices").map((one) => (one === invoice ? claimed : one));
-    return AppDB.setSync("savedInvoices", invoices);
+    return AppDB.put("savedInvoices", invoices);
   });
 }
 
@@ -135,7 +135,7 @@ function markInvoices(allocations: readonly PaymentAllocation[] = [], sign: 1 | 
       status: state === "paid_discount" ? ("paid" as const) : state,
     };
   });
-  return AppDB.setSync("savedInvoices", invoices);
+  return AppDB.put("savedInvoices", invoices);
 }
 
 export type PaymentChange = Pick<Payment, "date" | "method" | "note"> & { amount: number };
@@ -296,7 +296,7 @@ export function removePayment({ id, ledgerId }: Pick<Payment, "id" | "ledgerId">
     const payment = findPayment(id);
     if (payment && !payment.customerId && !markInvoices(payment.allocations, -1)) return false;
     const left = payments().filter((one) => !sameId(one?.id, id));
-    if (payment && !AppDB.setSync("payments", left)) return false;
+    if (payment && !AppDB.put("payments", left)) return false;
     return Accounting.voidPaymentEntry(ledgerId || payment?.ledgerId || `led_${id}`, id);
   });
 }

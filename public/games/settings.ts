@@ -29,4 +29,4 @@ export const settings = (): GameSettings => ({
 });
 
 export const saveSettings = (changed: Partial<GameSettings>): boolean =>
-  AppDB.setIfFits("pelmaroGameSettings", { ...settings(), ...changed });
+  AppDB.put("pelmaroGameSettings", { ...settings(), ...changed }, { refused: "" });

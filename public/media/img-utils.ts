@@ -203,11 +203,13 @@ async function storeBody(
 
 /** Writes the official price list; says so when it does not fit. */
 export const safeSaveCategories = (folders: CatalogFolder[]): boolean =>
-  AppDB.setOrSay("categories", folders, "ذخیره نشد! فضای ذخیرهسازی پر است. چند عکس قدیمی را حذف کنید.");
+  AppDB.put("categories", folders, {
+    refused: "ذخیره نشد! فضای ذخیرهسازی پر است. چند عکس قدیمی را حذف کنید.",
+  });
 
 /** Writes a value under a key of its own: a text as it is, anything else as JSON. */
 export function safeLocalSet(key: string, value: unknown): boolean {
-  const stored = typeof value === "string" ? setText(key, value) : AppDB.setAny(key, value);
+  const stored = typeof value === "string" ? setText(key, value) : AppDB.putAny(key, value, { refused: "" });
   // the page may have read a record there before
   if (typeof value === "string") AppDB.invalidate(key);
   if (stored) return true;

@@ -253,7 +253,7 @@ function nameMovedPictures(
       record._mediaMigrated = true;
     }
   }
-  const written = AppDB.setAny(key, records);
+  const written = AppDB.putAny(key, records, { refused: "" });
   if (!written) AppDB.invalidate(key);
   return written;
 }

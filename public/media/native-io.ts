@@ -212,7 +212,7 @@ function ensureFolders(): string | null {
 
 function makeFolders(): void {
   const answer = ensureFolders();
-  if (answer && !answer.startsWith("ERROR")) AppDB.setQuiet("pelmaro_folders_ok", 1);
+  if (answer && !answer.startsWith("ERROR")) AppDB.put("pelmaro_folders_ok", 1, { refused: "" });
 }
 
 type Flag = "pelmaro_perms_asked" | "pelmaro_loc_asked" | "pelmaro_folders_ok";
@@ -223,12 +223,16 @@ const isMarked = (flag: Flag): boolean => AppDB.get(flag) === 1;
 function ensureFirstLaunchPermissions(): void {
   if (isMarked("pelmaro_perms_asked")) {
     if (!isMarked("pelmaro_folders_ok")) makeFolders();
-    if (!isMarked("pelmaro_loc_asked") && AppDB.setQuiet("pelmaro_loc_asked", 1)) {
+    if (!isMarked("pelmaro_loc_asked") && AppDB.put("pelmaro_loc_asked", 1, { refused: "" })) {
       setTimeout(requestLocationPermission, 400);
     }
     return;
   }
-  if (!AppDB.setQuiet("pelmaro_perms_asked", 1) || !AppDB.setQuiet("pelmaro_loc_asked", 1)) return;
+  if (
+    !AppDB.put("pelmaro_perms_asked", 1, { refused: "" }) ||
+    !AppDB.put("pelmaro_loc_asked", 1, { refused: "" })
+  )
+    return;
   if (!isNative() && !hasAndroidShare() && !navigator.geolocation) {
     setTimeout(requestLocationPermission, 500);
     return;

@@ -44,7 +44,7 @@ export function addTool(state: ToolboxState, label: string, address: string): bo
   const href = toolTarget(address);
   if (href === "#") return false;
   const tool = { id: newId("custom"), href, label, icon: "wrench", face: "tf-work" };
-  if (!AppDB.setSync("dashToolboxCustom", [...state.custom, tool])) return null;
+  if (!AppDB.put("dashToolboxCustom", [...state.custom, tool])) return null;
   state.custom.push(tool);
   state.order.unshift(tool.id);
   state.enabled.add(tool.id);
@@ -55,14 +55,15 @@ export function removeTool(state: ToolboxState, id: string): void {
   state.custom = state.custom.filter((tool) => tool.id !== id);
   state.order = state.order.filter((other) => other !== id);
   state.enabled.delete(id);
-  AppDB.setSync("dashToolboxCustom", state.custom);
+  AppDB.put("dashToolboxCustom", state.custom);
 }
 
 /** Stores the choice; answers how many tools are on, or null when the store refused. */
 export function saveToolbox({ order, enabled, custom }: ToolboxState): number | null {
   const chosen = order.filter((id) => enabled.has(id));
   return AppDB.atomically(() =>
-    AppDB.setQuiet("dashToolboxIds", chosen) && AppDB.setQuiet("dashToolboxCustom", custom)
+    AppDB.put("dashToolboxIds", chosen, { refused: "" }) &&
+    AppDB.put("dashToolboxCustom", custom, { refused: "" })
       ? chosen.length
       : null,
   );
@@ -70,7 +71,7 @@ export function saveToolbox({ order, enabled, custom }: ToolboxState): number | 
 
 /** The tools of the start, switched on; all others stay in the list, switched off. Null as for `addTool`. */
 export function resetToolbox(): ToolboxState | null {
-  if (!AppDB.setSync("dashToolboxIds", [...DashToolboxDefaultIds])) return null;
+  if (!AppDB.put("dashToolboxIds", [...DashToolboxDefaultIds])) return null;
   const { order, custom } = loadToolbox();
   return { order, enabled: new Set(DashToolboxDefaultIds), custom };
 }

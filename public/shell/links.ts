@@ -138,18 +138,18 @@ export function newInvoice({ customerId = "", customerName = "", jobId = "", row
     invoiceJobId: jobId,
   };
   if (!handOver(handed)) return;
-  if (row) AppDB.setQuiet("invoice", [...AppDB.list("invoice"), row]);
+  if (row) AppDB.put("invoice", [...AppDB.list("invoice"), row], { refused: "" });
   openPage("invoice_select", { jobId });
 }
 
 /** Adds rows to the draft that the next new invoice starts with; false when the store refused. */
 export function pushInvoiceDraft(...rows: InvoiceDraftRow[]): boolean {
   const last = rows.at(-1);
-  const append = (key: "invoice" | "invoiceDraftItems") => AppDB.setSync(key, [...AppDB.list(key), ...rows]);
+  const append = (key: "invoice" | "invoiceDraftItems") => AppDB.put(key, [...AppDB.list(key), ...rows]);
   return (
     !last ||
     AppDB.atomically(
-      () => append("invoice") && append("invoiceDraftItems") && AppDB.setSync("pendingInvoiceItem", last),
+      () => append("invoice") && append("invoiceDraftItems") && AppDB.put("pendingInvoiceItem", last),
     )
   );
 }

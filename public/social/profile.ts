@@ -2,7 +2,6 @@ import { html, render } from "lit-html";
 import { copyText } from "../common/clipboard.ts";
 import { messageOf } from "../common/errors.ts";
 import { faDigits } from "../common/money.ts";
-import { AppDB } from "../core/db.ts";
 import { ownFigures } from "../core/social/own-figures.ts";
 import {
   changeProfile,
@@ -52,7 +51,7 @@ const photo = {
     return myProfile().avatar ?? null;
   },
   set avatar(picture: string | null) {
-    const stored = store(() => changeProfile({ avatar: picture || undefined }, AppDB.setQuiet));
+    const stored = store(() => changeProfile({ avatar: picture || undefined }, { refused: "" }));
     // the editor then stays open
     if (!stored && picture) throw new Error("the photo was not stored");
   },

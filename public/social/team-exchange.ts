@@ -139,17 +139,17 @@ function takeOver(teamId: string, incoming: Map<Collection, Json[]>, { serverTim
     const known = { ...marks };
     for (const [collection, records] of incoming) {
       const list = afterPull(collection, records, own.get(collection)!, { worker: hasRecords, nameless });
-      if (!AppDB.setIfFits(collection, list)) return false;
+      if (!AppDB.put(collection, list, { refused: "", keepPictures: true })) return false;
       // read back as every later page will read it
       AppDB.invalidate(collection);
       known[collection] = marksOf(rows(collection).filter(isShared(records)), accountId());
     }
     // a ledger without its version would be built a second time
-    if (incoming.has("ledger") && !AppDB.setIfFits("ledgerVersion", 3)) return false;
+    if (incoming.has("ledger") && !AppDB.put("ledgerVersion", 3, { refused: "" })) return false;
     const pulled = { lastPull: typeof serverTime === "string" && serverTime ? serverTime : at, at };
     return (
-      AppDB.setIfFits(EXCHANGED, { teamId, marks: known }) &&
-      AppDB.setIfFits(TIMES, { ...times(), [teamId]: pulled })
+      AppDB.put(EXCHANGED, { teamId, marks: known }, { refused: "" }) &&
+      AppDB.put(TIMES, { ...times(), [teamId]: pulled }, { refused: "" })
     );
   });
 }
@@ -171,7 +171,8 @@ async function keepState(texts: (string | null)[]): Promise<void> {
   const body = new Blob([JSON.stringify(state)], { type: "application/json" });
   const { id } = await PelmaroMedia.put(body, { kind: "file", name: "before-workshop.json" });
   const kept = [{ mediaId: id, at: new Date().toISOString(), user: accountId() }, ...AppDB.list(FORMER)];
-  if (!AppDB.setIfFits(FORMER, kept)) throw new Error("حافظه دستگاه پر است؛ نسخهٔ قبلی داده نگه داشته نشد");
+  if (!AppDB.put(FORMER, kept, { refused: "" }))
+    throw new Error("حافظه دستگاه پر است؛ نسخهٔ قبلی داده نگه داشته نشد");
 }
 
 /** Puts a former state back; the present one is kept in its place. Throws, with all as it was, when it has no room. */
@@ -183,9 +184,10 @@ export async function bringBack({ mediaId }: FormerState): Promise<void> {
   const texts = STATE_KEYS.flatMap((key): [string, string][] => (state[key] ? [[key, state[key]]] : []));
   replaceStore(new Map(texts), (key) => !(STATE_KEYS as readonly string[]).includes(key));
   AppDB.remove(EXCHANGED);
-  AppDB.setIfFits(
+  AppDB.put(
     FORMER,
     AppDB.list(FORMER).filter((one) => one.mediaId !== mediaId),
+    { refused: "" },
   );
   await PelmaroMedia.remove(mediaId);
 }

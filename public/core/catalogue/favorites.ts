@@ -40,6 +40,6 @@ export function toggleFavorite(space: Space, kind: Kind, id: string): boolean | 
           ? withFolder(cats, id, (folder) => ({ ...folder, favorite }))
           : withItem(cats, id, { favorite, starred: favorite }),
       )
-    : AppDB.setSync(KEY, { ...ownMarks(), [`${kind}:${record.id}`]: favorite });
+    : AppDB.put(KEY, { ...ownMarks(), [`${kind}:${record.id}`]: favorite });
   return stored ? favorite : null;
 }

@@ -128,7 +128,7 @@ function byline(author?: string) {
 }
 
 const store = (key: FeedbackKey, itemKey: string, entries: unknown[]): boolean =>
-  AppDB.setSync(key, { ...filed<never>(key), [itemKey]: entries as never[] });
+  AppDB.put(key, { ...filed<never>(key), [itemKey]: entries as never[] });
 
 function file<T extends { id: string }>(key: FeedbackKey, itemKey: string, fields: Omit<T, "id">): T | null {
   const others = entriesUnder<T>(key, itemKey);

@@ -98,6 +98,6 @@ export function applyPriceTip(itemKey: unknown, suggested: unknown): Outcome {
   const { space, folder, item } = found;
   const items = folder.items!.map((one) => (one === item ? { ...item, price } : one));
   const folders = AppDB.list(spaceKey(space)).map((one) => (one === folder ? { ...folder, items } : one));
-  if (!AppDB.setQuiet(spaceKey(space), folders)) return { ok: false, detail: STORE_FULL };
+  if (!AppDB.put(spaceKey(space), folders, { refused: "" })) return { ok: false, detail: STORE_FULL };
   return { ok: true, detail: `قیمت ${shownPrice(price)} روی «${item.name || ITEM}» اعمال شد` };
 }

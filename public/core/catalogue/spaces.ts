@@ -38,16 +38,16 @@ export const loadActiveCategories = () => loadSpace(getSpace());
 
 /** The save operations answer whether the list was stored; a full store has been told to the user by then. */
 export function saveMainCategories(cats: CatalogFolder[] | null | undefined): boolean {
-  return mayWriteMain("saveMainCategories") && AppDB.setSync("categories", cats ?? []);
+  return mayWriteMain("saveMainCategories") && AppDB.put("categories", cats ?? []);
 }
 
 export function saveUserCategories(cats: CatalogFolder[] | null | undefined): boolean {
-  return AppDB.setSync("userCategories", cats ?? []);
+  return AppDB.put("userCategories", cats ?? []);
 }
 
 export function saveActiveCategories(cats: CatalogFolder[] | null | undefined): boolean {
   if (isMineSpace()) return saveUserCategories(cats);
-  return mayWriteMain("saveActiveCategories on main") && AppDB.setSync("categories", cats ?? []);
+  return mayWriteMain("saveActiveCategories on main") && AppDB.put("categories", cats ?? []);
 }
 
 function mayWriteMain(operation: string): boolean {
@@ -65,7 +65,7 @@ export function changeSpace(
 ): boolean {
   if (!mayEdit(space)) return false;
   const changed = change(loadSpace(space));
-  return !!changed && AppDB.setSync(spaceKey(space), changed);
+  return !!changed && AppDB.put(spaceKey(space), changed);
 }
 
 /** Makes a price tip the item's price, in the open space. */
@@ -79,7 +79,7 @@ export function applyTopTipAsSuggested(
   if (!item || !canEditStructure()) return false;
   const before = item.price;
   item.price = price;
-  if (AppDB.setSync(spaceKey(getSpace()), cats)) return true;
+  if (AppDB.put(spaceKey(getSpace()), cats)) return true;
   item.price = before;
   return false;
 }

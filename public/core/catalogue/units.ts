@@ -14,4 +14,4 @@ export function itemUnits(): string[] {
   return units.length ? units.map(String) : FIRST_UNITS;
 }
 
-export const addItemUnit = (unit: string): boolean => AppDB.setSync("units", [...itemUnits(), unit]);
+export const addItemUnit = (unit: string): boolean => AppDB.put("units", [...itemUnits(), unit]);

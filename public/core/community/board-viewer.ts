@@ -54,9 +54,9 @@ function changePoints(author: string, step: 1 | -1, name = ""): boolean {
     ...(name && { [`${author}__name`]: name }),
   };
   return (
-    AppDB.setQuiet(SCORES, changed) &&
+    AppDB.put(SCORES, changed, { refused: "" }) &&
     (!isOwn ||
-      changeProfile({ solverScore: count, ...(step > 0 && { solverTitle: "مشکلگشا" }) }, AppDB.setQuiet))
+      changeProfile({ solverScore: count, ...(step > 0 && { solverTitle: "مشکلگشا" }) }, { refused: "" }))
   );
 }
 

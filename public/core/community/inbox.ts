@@ -55,7 +55,8 @@ export function importUserPack(raw: unknown): ImportResult {
   const device = deviceOf(pack);
   const others = loadInbox().filter((one) => !one?.user || deviceOf(one) !== device);
   const received = { ...pack, _receivedAt: new Date().toISOString() };
-  if (!AppDB.setAnyIfFits(INBOX, [received, ...others].slice(0, MOST_PACKS))) return refused(STORE_FULL);
+  if (!AppDB.putAny(INBOX, [received, ...others].slice(0, MOST_PACKS), { refused: "" }))
+    return refused(STORE_FULL);
   const rows = rebuildFeedFromInbox();
   const merged = mergeActivityIntoLive(pack);
   const detail = [
@@ -144,7 +145,7 @@ export function rebuildFeedFromInbox(): FeedRow[] {
       ...(canonicalKey && { canonicalKey }),
     };
   });
-  AppDB.setAnyIfFits(FEED, rows);
+  AppDB.putAny(FEED, rows, { refused: "" });
   return rows;
 }
 
@@ -229,17 +230,18 @@ export function removeFeedItem(feedId: string): boolean {
       : Object.fromEntries(Object.entries(lists).map(([key, list]) => [key, without(list)]));
     return { ...pack, activity: { ...pack.activity, [source[1]]: rest } };
   });
-  AppDB.setQuiet(
+  AppDB.put(
     FEED,
     loadFeed().filter(({ id }) => id !== feedId),
+    { refused: "" },
   );
-  AppDB.setQuiet(INBOX, inbox);
+  AppDB.put(INBOX, inbox, { refused: "" });
   return true;
 }
 
 export function deleteLivePortfolioPost(postId: string): boolean {
   const posts = AppDB.list("portfolio").filter((post) => idText(post?.id) !== postId);
-  AppDB.setQuiet("portfolio", posts);
+  AppDB.put("portfolio", posts, { refused: "" });
   removeFeedItem(`p_${postId}`);
   return removeFeedItem(postId);
 }

@@ -43,7 +43,7 @@ export function reportPost(postId: string, text: string): boolean {
   };
   return AppDB.atomically(
     () =>
-      AppDB.setQuiet("postReports", [report, ...reports].slice(0, MOST_REPORTS)) &&
+      AppDB.put("postReports", [report, ...reports].slice(0, MOST_REPORTS), { refused: "" }) &&
       queueAction({ type: "post_report", report }),
   );
 }

@@ -81,7 +81,7 @@ const PREVIEW = 12_000;
 export function storePosts(posts: readonly PortfolioPost[]): boolean {
   const slim = (preview: number) => posts.map((post) => slimPost(post, preview));
   // the previews of all posts go before anything else does
-  return AppDB.setOrSay("portfolio", slim(PREVIEW), STORE_FULL_OF_POSTS, { smaller: slim(0) });
+  return AppDB.put("portfolio", slim(PREVIEW), { refused: STORE_FULL_OF_POSTS, smaller: slim(0) });
 }
 
 /** The post without the copies of what the media store holds. A picture that stands nowhere else stays. */
@@ -171,10 +171,10 @@ export const savedIds = (): string[] => AppDB.list("savedPosts").map(savedId);
 export const isSaved = (id: string): boolean => savedIds().includes(String(id));
 
 export const savePost = (id: string): boolean =>
-  isSaved(id) || AppDB.setSync("savedPosts", [id, ...AppDB.list("savedPosts")]);
+  isSaved(id) || AppDB.put("savedPosts", [id, ...AppDB.list("savedPosts")]);
 
 export const unsavePost = (id: string): boolean =>
-  AppDB.setSync(
+  AppDB.put(
     "savedPosts",
     AppDB.list("savedPosts").filter((entry) => savedId(entry) !== String(id)),
   );

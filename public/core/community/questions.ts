@@ -61,7 +61,7 @@ export function newBoardId(): string {
 
 /** What takes room from the business's records is refused rather than stored. */
 const store = (questions: QaQuestion[]): boolean =>
-  AppDB.setOrSay(KEY, questions, "ذخیره نشد — حافظه پر است.", { keepPictures: true });
+  AppDB.put(KEY, questions, { refused: "ذخیره نشد — حافظه پر است." });
 
 /** The changed question; null when there is none, nothing to change, or the store refused. */
 function changeQuestion(

@@ -30,14 +30,15 @@ export const postsToSend = (): Sending[] => AppDB.list("postsToSend");
 const otherSendings = (id: string) => postsToSend().filter((one) => one.id !== id);
 
 export const rememberSending = (id: string, refused?: string): boolean =>
-  AppDB.setQuiet("postsToSend", [...otherSendings(id), { id, refused }]);
+  AppDB.put("postsToSend", [...otherSendings(id), { id, refused }], { refused: "" });
 
-export const forgetSending = (id: string): boolean => AppDB.setQuiet("postsToSend", otherSendings(id));
+export const forgetSending = (id: string): boolean =>
+  AppDB.put("postsToSend", otherSendings(id), { refused: "" });
 
 export function rememberDeletion(id: string): boolean {
   if (!id) return true;
   const others = AppDB.list("deletedPosts").filter((one) => one.id !== id);
-  return AppDB.setQuiet("deletedPosts", [{ id }, ...others]);
+  return AppDB.put("deletedPosts", [{ id }, ...others], { refused: "" });
 }
 
 /** Posts that the user took away: no feed brings them back. */
@@ -74,9 +75,10 @@ async function sendAll(send: (id: string) => Promise<unknown>): Promise<void> {
     }
     const others = AppDB.list("deletedPosts").filter((one) => one.id !== id);
     const known = refused ? others : [{ id, sent: true as const }, ...others];
-    AppDB.setQuiet(
+    AppDB.put(
       "deletedPosts",
       known.filter(({ sent }, at) => !sent || at < MOST_DELETIONS),
+      { refused: "" },
     );
   }
 }

@@ -17,7 +17,7 @@ export function getViewer(): Viewer {
   const id = userId || deviceId();
   // a profile that cannot be read is left as it is
   const isReadable = !!AppDB.get("myProfile") || !getText("myProfile");
-  if (!userId && isReadable) changeProfile({ userId: id }, AppDB.setQuiet);
+  if (!userId && isReadable) changeProfile({ userId: id }, { refused: "" });
   return { id, name: displayName || name || "کاربر مهمان", avatar: photo || avatar || "" };
 }
 

@@ -53,5 +53,5 @@ export function saveContract(id: string, fields: ContractFields): boolean {
   };
   const isKnown = all.some((one) => one.id === id);
   const changed = isKnown ? all.map((one) => (one.id === id ? contract : one)) : [...all, contract];
-  return AppDB.setSync("contracts", changed);
+  return AppDB.put("contracts", changed);
 }

@@ -73,7 +73,7 @@ export function createCustomerProfile(name: string, phone: string): Customer {
     phone: phone.trim(),
     createdAt: new Date().toISOString(),
   };
-  AppDB.setQuiet("customers", [...all, customer]);
+  AppDB.put("customers", [...all, customer], { refused: "" });
   return customer;
 }
 

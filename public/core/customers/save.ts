@@ -3,4 +3,5 @@ import { STORE_FULL } from "../../common/texts.ts";
 import { AppDB } from "../db.ts";
 
 /** Stores the whole list; on failure says so, and the list stays as it was. */
-export const saveCustomers = (all: Customer[]): boolean => AppDB.setOrSay("customers", all, STORE_FULL);
+export const saveCustomers = (all: Customer[]): boolean =>
+  AppDB.put("customers", all, { refused: STORE_FULL });

@@ -24,7 +24,7 @@ export function recordError(fault: unknown, context: ErrorLogEntry["context"]): 
     stack: redact(stack),
     context,
   };
-  AppDB.setAnyIfFits(KEY, [...list(), entry].slice(-MOST));
+  AppDB.putAny(KEY, [...list(), entry].slice(-MOST), { refused: "" });
 }
 
 export const PelmaroErrors = { list, clear: () => AppDB.remove(KEY) };

@@ -27,7 +27,7 @@ const find = (key: string, id: unknown): Row | null => get(key).find((row) => ha
 
 function write(key: string, list: Row[]): Row[] {
   if (!Array.isArray(list)) throw new Error(`${key} must be array`);
-  if (!AppDB.setAny(key, list)) throw new Error(`storage write failed: ${key}`);
+  if (!AppDB.putAny(key, list, { refused: "" })) throw new Error(`storage write failed: ${key}`);
   return list;
 }
 

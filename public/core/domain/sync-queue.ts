@@ -32,7 +32,7 @@ const pending = (): SyncOperation[] => AppDB.anyList(QUEUE) as SyncOperation[];
 function enqueue(given: Omit<SyncOperation, "id" | "at"> & { id?: string }): SyncOperation {
   const id = given.id || `op_${Date.now()}_${Math.random().toString(36).slice(2)}`;
   const operation = clone({ ...given, id, at: new Date().toISOString() });
-  AppDB.setAnyIfFits(QUEUE, [...pending(), operation]);
+  AppDB.putAny(QUEUE, [...pending(), operation], { refused: "" });
   return operation;
 }
 
@@ -62,13 +62,14 @@ async function send(): Promise<FlushResult> {
     if (!isTaken) break;
     count++;
     // read anew: others may have been queued meanwhile
-    AppDB.setAny(
+    AppDB.putAny(
       QUEUE,
       pending().filter(({ id }) => id !== operation.id),
+      { refused: "" },
     );
   }
   const remaining = pending().length;
-  AppDB.setAnyIfFits(META, { lastSync: new Date().toISOString(), remaining, teamId });
+  AppDB.putAny(META, { lastSync: new Date().toISOString(), remaining, teamId }, { refused: "" });
   return { ok: !remaining, count, remaining };
 }
 

@@ -54,11 +54,15 @@ export function submitScore(gameId: string, points: number): boolean {
   const best = highScore(gameId);
   const highs = { ...high, [gameId]: Math.max(best, points) };
   const total = Object.values(highs).reduce((sum, each) => sum + (Number(each) || 0), 0);
-  AppDB.setIfFits("pelmaroGameScores", {
-    high: highs,
-    plays: { ...plays, [gameId]: (Number(plays[gameId]) || 0) + 1 },
-    total,
-  });
+  AppDB.put(
+    "pelmaroGameScores",
+    {
+      high: highs,
+      plays: { ...plays, [gameId]: (Number(plays[gameId]) || 0) + 1 },
+      total,
+    },
+    { refused: "" },
+  );
   submitToBoard(gameId, points);
   return points > best;
 }
@@ -67,7 +71,11 @@ export function submitScore(gameId: string, points: number): boolean {
 export function trackScore(gameId: string, points: number): boolean {
   if (!(points > highScore(gameId))) return false;
   const records = load();
-  return AppDB.setIfFits("pelmaroGameScores", { ...records, high: { ...records.high, [gameId]: points } });
+  return AppDB.put(
+    "pelmaroGameScores",
+    { ...records, high: { ...records.high, [gameId]: points } },
+    { refused: "" },
+  );
 }
 
 export const playerId = (): string => String(myProfile().userId || getText("deviceUserId") || "local");
@@ -90,10 +98,14 @@ function submitToBoard(gameId: string, points: number): void {
   const entry = { ...known, userId, name: playerName(), score, at: new Date().toISOString() };
   const others = known ? list.map((one) => (one === known ? entry : one)) : [...list, entry];
   const sorted = others.sort((a, b) => (Number(b.score) || 0) - (Number(a.score) || 0));
-  AppDB.setIfFits("pelmaroGameLeaderboard", {
-    ...AppDB.get("pelmaroGameLeaderboard"),
-    [gameId]: sorted.slice(0, MOST_ENTRIES),
-  });
+  AppDB.put(
+    "pelmaroGameLeaderboard",
+    {
+      ...AppDB.get("pelmaroGameLeaderboard"),
+      [gameId]: sorted.slice(0, MOST_ENTRIES),
+    },
+    { refused: "" },
+  );
 }
 
 /** Who has got an account stands on each board once, with his best. */
@@ -106,7 +118,7 @@ export function handOverScores(from: readonly string[], to: string): void {
     const others = players.filter((entry) => entry === best || !isHis(entry));
     return [gameId, others.map((entry) => (entry === best ? { ...entry, userId: to } : entry))] as const;
   });
-  if (handed.length) AppDB.setIfFits("pelmaroGameLeaderboard", Object.fromEntries(handed));
+  if (handed.length) AppDB.put("pelmaroGameLeaderboard", Object.fromEntries(handed), { refused: "" });
 }
 
 export interface Standing {

@@ -27,7 +27,7 @@ function loadAllSessions(): Sessions {
   return { [gameId]: { state, savedAt: String(savedAt || new Date().toISOString()) } };
 }
 
-const store = (sessions: Sessions): boolean => AppDB.setIfFits("pelmaroGameSessionsMap", sessions);
+const store = (sessions: Sessions): boolean => AppDB.put("pelmaroGameSessionsMap", sessions, { refused: "" });
 
 export function loadSession(gameId: string): GameSession | null {
   const session = own(loadAllSessions(), gameId);

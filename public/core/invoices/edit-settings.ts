@@ -1,5 +1,5 @@
 import { getText } from "../../common/texts.ts";
-import { AppDB } from "../db.ts";
+import { AppDB, type PutOptions } from "../db.ts";
 import { DEFAULTS, type InvoiceSettings, resolvePayInfo, storedSettings } from "./settings.ts";
 
 /**
@@ -55,8 +55,8 @@ function readPayInfo(text: string): Partial<InvoiceSettings> {
   return found;
 }
 
-/** Stores the edited settings whole; false when the store refuses, which `write` may tell the user. */
-export function saveSettings(settings: InvoiceSettings, write = AppDB.setSync): boolean {
+/** Stores the edited settings whole; false when the store refuses, which the options may leave unsaid. */
+export function saveSettings(settings: InvoiceSettings, options: PutOptions = {}): boolean {
   const chosen = (list: string[] = [], index = 0, fallback = "") => list[index] || list[0] || fallback;
   settings.bizName = chosen(settings.bizNames, settings.bizNameIdx, DEFAULTS.bizName);
   settings.bizPhone = chosen(settings.bizPhones, settings.bizPhoneIdx);
@@ -70,5 +70,5 @@ export function saveSettings(settings: InvoiceSettings, write = AppDB.setSync): 
     payIban: iban.startsWith("IR") ? "" : iban,
   });
   settings.payInfo = [payInfo, iban.startsWith("IR") ? iban : ""].filter(Boolean).join("\n");
-  return write("invoiceSettings", settings);
+  return AppDB.put("invoiceSettings", settings, options);
 }

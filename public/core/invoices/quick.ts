@@ -21,7 +21,7 @@ export function saveQuickInvoice(customer: Customer, quick: QuickInvoice): Invoi
   const invoices = AppDB.list("savedInvoices");
   const invoice = quickInvoice(customer, quick, invoices);
   const store = () => {
-    AppDB.setQuiet("savedInvoices", [invoice, ...invoices]);
+    AppDB.put("savedInvoices", [invoice, ...invoices], { refused: "" });
     return Accounting.recordChargeForInvoice(invoice) ? invoice : null;
   };
   return AppDB.atomically(store, "");

@@ -97,7 +97,7 @@ export function loadSettings(): InvoiceSettings {
 
 /** Changes some fields of the stored record and no others. */
 export function changeSettings(change: Partial<InvoiceSettings>): boolean {
-  return AppDB.setQuiet("invoiceSettings", { ...storedSettings(), ...change });
+  return AppDB.put("invoiceSettings", { ...storedSettings(), ...change }, { refused: "" });
 }
 
 function selected(single: string, list: string[] | undefined, index = 0): string {

@@ -56,12 +56,12 @@ export function takeUpInvoice(party: Party): boolean | null {
   const own = owner ? rows.length - AppDB.list("invoiceDraftItems").length : 0;
   if (own > 0) unfinished[owner] = { rows: rows.slice(0, own), forms };
   delete unfinished[wanted];
-  if ((own > 0 || waiting) && !AppDB.setSync("unfinishedInvoices", unfinished)) return null;
+  if ((own > 0 || waiting) && !AppDB.put("unfinishedInvoices", unfinished)) return null;
 
   for (const key of FORMS) {
-    if (waiting?.forms[key]) AppDB.setAny(key, waiting.forms[key]);
+    if (waiting?.forms[key]) AppDB.putAny(key, waiting.forms[key], { refused: "" });
     else if (owner) AppDB.remove(key);
   }
-  if (owner || waiting) AppDB.setSync("invoice", [...(waiting?.rows ?? []), ...rows.slice(Math.max(0, own))]);
+  if (owner || waiting) AppDB.put("invoice", [...(waiting?.rows ?? []), ...rows.slice(Math.max(0, own))]);
   return !!waiting;
 }

@@ -28,7 +28,7 @@ export function changeJob(id: string | null | undefined, change: (job: Job) => v
     const job = { ...old };
     change(job);
     if (
-      !AppDB.setSync(
+      !AppDB.put(
         "jobs",
         jobs.map((one, i) => (i === position ? job : one)),
       )

@@ -68,7 +68,7 @@ export function storeNewJob(draft: JobDraft, phoneOwner: "rename" | "new" = "ren
     const customer = customerFor(draft, phoneOwner);
     const jobs = AppDB.list("jobs");
     const job = jobFrom(draft, customer, newId("id", takenIn(jobs), 10_000));
-    if (!AppDB.setSync("jobs", [...jobs, job])) return null;
+    if (!AppDB.put("jobs", [...jobs, job])) return null;
     if (job.kind === "job") Accounting.recordChargeForJob(job);
     return job;
   });

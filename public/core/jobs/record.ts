@@ -96,8 +96,9 @@ export function renameOldStatuses(): void {
   const jobs = AppDB.list("jobs");
   const old = (job: Job) => ["scheduled", "in_progress"].includes(job.status as string);
   if (!jobs.some(old)) return;
-  AppDB.setQuiet(
+  AppDB.put(
     "jobs",
     jobs.map((job) => (old(job) ? { ...job, status: "new" as const } : job)),
+    { refused: "" },
   );
 }

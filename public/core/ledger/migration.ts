@@ -64,7 +64,9 @@ export function migrateIfNeeded(): boolean {
   const isBooked = version > 0 ? before.length > 0 : before.some((row) => !row.migrated);
   const ledger = isBooked ? null : [...before, ...missingRows(before)];
   const stored = AppDB.atomically(
-    () => (!ledger || AppDB.setQuiet("ledger", ledger)) && AppDB.setQuiet(VERSION_KEY, CURRENT),
+    () =>
+      (!ledger || AppDB.put("ledger", ledger, { refused: "" })) &&
+      AppDB.put(VERSION_KEY, CURRENT, { refused: "" }),
   );
   if (!stored) holdUnstored(ledger ?? before);
   return stored;
@@ -79,9 +81,9 @@ export function resetAndMigrate(): boolean {
     .filter((row) => row?.type === "bonus" && !row.voided && !known.has(idText(row.id)))
     .map(tipOf);
   return AppDB.atomically(() => {
-    if (!AppDB.setSync("customerBonuses", [...bonuses, ...tips])) return false;
+    if (!AppDB.put("customerBonuses", [...bonuses, ...tips])) return false;
     AppDB.remove("ledger");
-    return AppDB.setSync(VERSION_KEY, 0) && migrateIfNeeded();
+    return AppDB.put(VERSION_KEY, 0) && migrateIfNeeded();
   });
 }
 

@@ -127,7 +127,7 @@ function writeTouched(arrays: Map<Key, unknown[]>): boolean {
     return AppDB.atomically(() =>
       [...touched].every(([key, edits]) => {
         const list = arrays.get(key) as Stored<Key>;
-        return edits ? AppDB.setEdited(key, list, edits) : AppDB.setSync(key, list);
+        return AppDB.put(key, list, { edits: edits ?? undefined });
       }),
     );
   } finally {

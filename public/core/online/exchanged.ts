@@ -59,7 +59,7 @@ function stored(): StoredValues[typeof STATE] {
 export const exchangeOf = (user: string): Exchange | undefined => own(stored().users, user);
 
 export const saveExchange = (user: string, exchange: Exchange): boolean =>
-  AppDB.setAnyIfFits(STATE, { user, users: { ...stored().users, [user]: exchange } });
+  AppDB.putAny(STATE, { user, users: { ...stored().users, [user]: exchange } }, { refused: "" });
 
 /** The stored text of a key with its fingerprint, which is worked out once for each text. */
 export function present(key: Key): { text: string | null; print: string } {

@@ -310,10 +310,10 @@ export function mergeFeed(answer: Json, viewer: Viewer, mediaAddress: (id: strin
   const whole = readFeed(answer);
   const feed = { ...whole, posts: withoutUnsent(whole.posts) };
   const comments = mergeComments(AppDB.get("itemComments"), feed, viewer);
-  if (comments.changed) AppDB.setAnyIfFits("itemComments", comments.lists);
+  if (comments.changed) AppDB.putAny("itemComments", comments.lists, { refused: "" });
   const quotes = mergeQuotes(AppDB.get("priceTips"), feed, viewer);
-  if (quotes.changed) AppDB.setAnyIfFits("priceTips", quotes.lists);
+  if (quotes.changed) AppDB.putAny("priceTips", quotes.lists, { refused: "" });
   const stored = AppDB.list("portfolio");
   const posts = mergePosts(stored, feed, viewer, mediaAddress);
-  if (posts !== stored) AppDB.setAnyIfFits("portfolio", posts);
+  if (posts !== stored) AppDB.putAny("portfolio", posts, { refused: "" });
 }

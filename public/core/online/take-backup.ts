@@ -62,7 +62,9 @@ export function takeBackup(user: string, answer: Json, since: string, mayPublish
   const take = (joins: readonly Join[]) => {
     const news = joins.filter((join) => join.value !== undefined);
     const hasRoom = AppDB.atomically(
-      () => news.every(({ key, value }) => AppDB.setAnyIfFits(key, value)) && stampLedger(news),
+      () =>
+        news.every(({ key, value }) => AppDB.putAny(key, value, { refused: "", keepPictures: true })) &&
+        stampLedger(news),
     );
     for (const { key, exchanged } of joins) {
       // read back as every later page will read it
@@ -164,7 +166,8 @@ function join(
  * built from them.
  */
 function stampLedger(news: readonly Join[]): boolean {
-  if (news.some(({ key }) => key === "ledger")) return AppDB.setAnyIfFits("ledgerVersion", LEDGER_VERSION);
+  if (news.some(({ key }) => key === "ledger"))
+    return AppDB.putAny("ledgerVersion", LEDGER_VERSION, { refused: "" });
   const hasLedger = !["[]", null].includes(present("ledger").text);
   if (news.some(({ key }) => DOCUMENTS.includes(key)) && !hasLedger) AppDB.remove("ledgerVersion");
   return true;

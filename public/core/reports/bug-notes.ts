@@ -51,7 +51,7 @@ export function loadNotes(): BugNote[] {
   return notes.map((note) => ({ ...note, text: note.text || "(بدون متن)" }));
 }
 
-export const saveNotes = (notes: readonly BugNote[]): boolean => AppDB.setAny(KEY, notes);
+export const saveNotes = (notes: readonly BugNote[]): boolean => AppDB.putAny(KEY, notes, { refused: "" });
 
 /** Null for an empty text, or when the store refused. */
 export function addNote(given: string, page: string, pageFile: string): BugNote | null {

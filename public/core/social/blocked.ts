@@ -23,6 +23,6 @@ export function isBlocked(...ids: (string | undefined)[]): boolean {
 const without = (id: string) => stored().filter((entry) => idOf(entry) !== id);
 
 export const block = (id: string, name: string): boolean =>
-  AppDB.setSync(KEY, [{ id, name, at: new Date().toISOString() }, ...without(id)]);
+  AppDB.put(KEY, [{ id, name, at: new Date().toISOString() }, ...without(id)]);
 
-export const unblock = (id: string): boolean => AppDB.setSync(KEY, without(id));
+export const unblock = (id: string): boolean => AppDB.put(KEY, without(id));

@@ -76,7 +76,8 @@ function store({ threads, messages }: Partial<Chats>): boolean {
     return true;
   }
   return (
-    (!messages || AppDB.setIfFits(MESSAGES, messages)) && (!threads || AppDB.setIfFits(THREADS, threads))
+    (!messages || AppDB.put(MESSAGES, messages, { refused: "" })) &&
+    (!threads || AppDB.put(THREADS, threads, { refused: "" }))
   );
 }
 

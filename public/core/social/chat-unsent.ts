@@ -26,13 +26,14 @@ export const isUnsent = (id: string): boolean => unsent().some((one) => one.id =
 export function noteUnsent(entry: Unsent): void {
   const known = unsent().find(({ id }) => id === entry.id);
   if (known && entry.kind === "edit") return;
-  AppDB.setIfFits(KEY, [...unsent().filter((one) => one !== known), entry].slice(-MOST));
+  AppDB.put(KEY, [...unsent().filter((one) => one !== known), entry].slice(-MOST), { refused: "" });
 }
 
 export function forgetUnsent(id: string): void {
   if (isUnsent(id))
-    AppDB.setIfFits(
+    AppDB.put(
       KEY,
       unsent().filter((one) => one.id !== id),
+      { refused: "" },
     );
 }

@@ -26,7 +26,7 @@ const MOST_ACTIONS = 100;
 
 /** The newest stands first. */
 export const queueAction = (action: FriendSyncAction): boolean =>
-  AppDB.setQuiet(KEY, [action, ...AppDB.list(KEY)].slice(0, MOST_ACTIONS));
+  AppDB.put(KEY, [action, ...AppDB.list(KEY)].slice(0, MOST_ACTIONS), { refused: "" });
 
 const isTo =
   (person: Person) =>
@@ -99,9 +99,10 @@ async function sendAll(): Promise<void> {
       if (!FINAL.includes(reason)) return;
     }
     const sent = JSON.stringify(action);
-    AppDB.setQuiet(
+    AppDB.put(
       KEY,
       AppDB.list(KEY).filter((one) => JSON.stringify(one) !== sent),
+      { refused: "" },
     );
   }
 }

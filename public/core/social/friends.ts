@@ -54,7 +54,7 @@ function distinct(entries: FriendEntry[]): FriendEntry[] {
 }
 
 export const loadFriends = (): FriendEntry[] => distinct(records(AppDB.list("appFriends")));
-export const saveFriends = (friends: FriendEntry[]): boolean => AppDB.setSync("appFriends", friends);
+export const saveFriends = (friends: FriendEntry[]): boolean => AppDB.put("appFriends", friends);
 
 /** The friend that one of the ids stands for, of whichever kind it is. */
 export const findFriend = (...ids: (string | undefined)[]): FriendEntry | undefined =>
@@ -62,7 +62,7 @@ export const findFriend = (...ids: (string | undefined)[]): FriendEntry | undefi
 
 export const sentRequests = (): FriendRequest[] => records(AppDB.list("friendRequestsOut"));
 export const saveSentRequests = (requests: FriendRequest[]): boolean =>
-  AppDB.setSync("friendRequestsOut", requests);
+  AppDB.put("friendRequestsOut", requests);
 
 export const isPending = ({ status }: FriendRequest): boolean => (status || "pending") === "pending";
 
@@ -84,7 +84,7 @@ export function markRequest(id: string, status: "accepted" | "rejected"): Friend
   const request = requests.find((one) => idText(one.id) === id);
   if (!request) return undefined;
   const marked = requests.map((one) => (idText(one.id) === id ? { ...one, status } : one));
-  return AppDB.setSync("friendRequestsIn", marked) ? request : undefined;
+  return AppDB.put("friendRequestsIn", marked) ? request : undefined;
 }
 
 /** Puts somebody first among the friends, unless he is there. */
@@ -110,10 +110,10 @@ export function applyFriends(answer: FriendLists | Json): void {
       const alias = aliases.get(friendIdentity(friend));
       return alias ? { ...friend, alias } : friend;
     });
-    AppDB.setIfFits("appFriends", named);
+    AppDB.put("appFriends", named, { refused: "" });
   }
   if (Array.isArray(incoming)) {
-    AppDB.setIfFits("friendRequestsIn", records<FriendRequest>(incoming).filter(isWelcome));
+    AppDB.put("friendRequestsIn", records<FriendRequest>(incoming).filter(isWelcome), { refused: "" });
   }
-  if (Array.isArray(outgoing)) AppDB.setIfFits("friendRequestsOut", records(outgoing));
+  if (Array.isArray(outgoing)) AppDB.put("friendRequestsOut", records(outgoing), { refused: "" });
 }

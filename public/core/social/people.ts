@@ -91,7 +91,7 @@ export const idsOf = ({ id, publicId }: Person): string[] => [id, publicId ?? ""
 export function rememberPerson(person: Person): void {
   const users = directory();
   const entry = { ...own(users, person.id), ...person, updatedAt: new Date().toISOString() };
-  AppDB.setIfFits("communityUsers", { ...users, [person.id]: entry });
+  AppDB.put("communityUsers", { ...users, [person.id]: entry }, { refused: "" });
 }
 
 export function phoneOf({ profile }: Person): string {

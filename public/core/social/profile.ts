@@ -1,6 +1,6 @@
 import { isObject } from "../../common/json.ts";
 import type { Profile } from "../../common/records.ts";
-import { AppDB } from "../db.ts";
+import { AppDB, type PutOptions } from "../db.ts";
 import { deviceId } from "../role.ts";
 
 /** The user's own record. Whoever changes it changes fields of the record as it is stored at that moment. */
@@ -11,8 +11,8 @@ export function myProfile(): Profile {
 }
 
 /** Lays fields over the stored profile; one that is undefined goes. False when the store refused. */
-export function changeProfile(fields: Partial<Profile>, write = AppDB.setSync): boolean {
-  return write("myProfile", { ...myProfile(), ...fields });
+export function changeProfile(fields: Partial<Profile>, options: PutOptions = {}): boolean {
+  return AppDB.put("myProfile", { ...myProfile(), ...fields }, options);
 }
 
 export const isSignedIn = ({ loggedIn, subscription }: Profile): boolean =>

@@ -36,5 +36,5 @@ export function reportUser(
     at: new Date().toISOString(),
     status: "open",
   };
-  return AppDB.setSync("userReports", [report, ...reports].slice(0, MOST_REPORTS)) ? report : null;
+  return AppDB.put("userReports", [report, ...reports].slice(0, MOST_REPORTS)) ? report : null;
 }

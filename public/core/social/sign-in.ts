@@ -21,7 +21,7 @@ export function adoptAccount({ user }: Session): boolean {
   };
   return AppDB.atomically(() => {
     // nothing of somebody else's profile becomes this user's
-    if (isAnothers) AppDB.setSync("myProfile", {});
+    if (isAnothers) AppDB.put("myProfile", {});
     if (id) {
       handOverPosts(deviceId(), id);
       handOverScores([deviceId(), "local"], id);
@@ -57,7 +57,7 @@ export const continueAsGuest = (): boolean => changeProfile({ loggedIn: false, s
 function handOverPosts(from: string, to: string): void {
   const posts = loadPosts();
   const handed = posts.map((post) => handedOver(post, from, to));
-  if (JSON.stringify(handed) !== JSON.stringify(posts)) AppDB.setSync("portfolio", handed);
+  if (JSON.stringify(handed) !== JSON.stringify(posts)) AppDB.put("portfolio", handed);
 }
 
 function handedOver(post: PortfolioPost, from: string, to: string): PortfolioPost {

@@ -1,6 +1,5 @@
 import { isObject, type Json } from "../../common/json.ts";
 import { publish } from "../../common/publish.ts";
-import { AppDB } from "../db.ts";
 import { storedText } from "../whole-store.ts";
 import { PelmaroAPIConfig } from "./api-config.ts";
 import { refusalOf } from "./auth-service.ts";
@@ -50,7 +49,7 @@ function ensurePublicId(): string {
   const { publicId } = myProfile();
   if (typeof publicId === "string" && publicId.startsWith("PM-")) return publicId.toUpperCase();
   const made = makeId(seedOf());
-  changeProfile({ publicId: made }, AppDB.setQuiet);
+  changeProfile({ publicId: made }, { refused: "" });
   return made;
 }
 
@@ -70,7 +69,7 @@ function adoptId(given: string): string {
   const publicId = given.replace(/\s/g, "").toUpperCase();
   const { phone, publicId: known } = myProfile();
   const fields = { publicId, ...(!phone && ownPhone() && { phone: ownPhone() }) };
-  if (publicId !== known || "phone" in fields) changeProfile(fields, AppDB.setQuiet);
+  if (publicId !== known || "phone" in fields) changeProfile(fields, { refused: "" });
   return publicId;
 }
 

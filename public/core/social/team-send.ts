@@ -90,7 +90,7 @@ export async function sendChanges(
   );
   if (!changes.length && hasExchanged(teamId)) return 0;
   // one that the phone breaks off is known to be unfinished: the next exchange sends the rest before it takes anything
-  AppDB.setIfFits(EXCHANGED, { teamId, marks });
+  AppDB.put(EXCHANGED, { teamId, marks }, { refused: "" });
   let count = 0;
   try {
     for (const { collection, change } of changes) {
@@ -101,7 +101,7 @@ export async function sendChanges(
     }
   } finally {
     const noted = [...taken].map(([name, known]) => [name, Object.fromEntries(known)]);
-    AppDB.setIfFits(EXCHANGED, { teamId, marks: Object.fromEntries(noted) });
+    AppDB.put(EXCHANGED, { teamId, marks: Object.fromEntries(noted) }, { refused: "" });
   }
   return count;
 }
@@ -117,10 +117,10 @@ export function noteRestored(before: Exchanged | null | undefined): void {
     return [name, Object.fromEntries(Object.entries(known).filter(([id]) => Object.hasOwn(there, id)))];
   });
   const at = new Date().toISOString();
-  AppDB.setIfFits(EXCHANGED, { teamId: before.teamId, marks: Object.fromEntries(marks) });
+  AppDB.put(EXCHANGED, { teamId: before.teamId, marks: Object.fromEntries(marks) }, { refused: "" });
   // the next pull brings all that the workshop has
   const pulled = { lastPull: new Date(0).toISOString(), at };
-  AppDB.setIfFits(TIMES, { ...AppDB.get(TIMES, {}), [before.teamId]: pulled });
+  AppDB.put(TIMES, { ...AppDB.get(TIMES, {}), [before.teamId]: pulled }, { refused: "" });
 }
 
 /** Sends what was changed since the last exchange; false when something could not be sent. */

@@ -76,9 +76,10 @@ export function undoChanges(changes: Changes): boolean {
       if (place !== undefined) rows[place] = undone(key, rows[place]!, change);
       else if (change.before && !change.after) rows.push(change.before);
     }
-    return AppDB.setAny(
+    return AppDB.putAny(
       key,
       rows.filter((row) => row),
+      { refused: "" },
     );
   });
 }

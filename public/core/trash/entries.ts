@@ -76,14 +76,14 @@ export function purgeExpired(): TrashEntry[] {
   const entries = stored();
   const left = entries.filter(isLive);
   if (left.length === entries.length) return entries;
-  if (!AppDB.setQuiet("appTrash", left)) console.error("trash save");
+  if (!AppDB.put("appTrash", left, { refused: "" })) console.error("trash save");
   return left;
 }
 
 export const get = (id: string): TrashEntry | undefined => stored().find((entry) => sameId(entry?.id, id));
 
 export function hardRemove(id: string): boolean {
-  return AppDB.setSync(
+  return AppDB.put(
     "appTrash",
     stored().filter((entry) => entry && !sameId(entry.id, id)),
   );

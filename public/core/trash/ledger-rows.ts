@@ -1,13 +1,13 @@
 import { idText } from "../../common/ids.ts";
 import type { LedgerEntry } from "../../common/records.ts";
-import { AppDB } from "../db.ts";
+import { AppDB, type PutOptions } from "../db.ts";
 
 /** The ledger rows of deleted records: void while the trash holds them, each with the reason that finds it again. */
 
 export function voidRows(
   reason: string,
   matches: (row: LedgerEntry) => boolean,
-  save = AppDB.setSync,
+  options: PutOptions = {},
 ): number {
   let count = 0;
   const rows = AppDB.list("ledger").map((row) => {
@@ -15,7 +15,7 @@ export function voidRows(
     count++;
     return { ...row, voided: true, voidReason: reason };
   });
-  if (count) save("ledger", rows);
+  if (count) AppDB.put("ledger", rows, options);
   return count;
 }
 
@@ -48,8 +48,9 @@ export function reviveRows(
   const rows = AppDB.list("ledger");
   const back = (row: LedgerEntry) => row?.voidReason === reason && matches(row);
   if (!rows.some(back)) return true;
-  return AppDB.setQuiet(
+  return AppDB.put(
     "ledger",
     rows.map((row) => (back(row) ? revive(row) : row)),
+    { refused: "" },
   );
 }

@@ -24,12 +24,10 @@ export function cleanOrphanWorkerData(): { removedKeys: number; voided: number; 
   const done = AppDB.atomically(() => {
     for (const { key } of keys) AppDB.remove(key);
     const ids = new Set(keys.map(({ id }) => id));
-    const voided = voidRows("orphan_worker", (row) => isGone(workerOf(row)), AppDB.setQuiet);
-    const rest = voidRows(
-      "worker_deleted",
-      (row) => [...ids].some((id) => ofWorker(id)(row)),
-      AppDB.setQuiet,
-    );
+    const voided = voidRows("orphan_worker", (row) => isGone(workerOf(row)), { refused: "" });
+    const rest = voidRows("worker_deleted", (row) => [...ids].some((id) => ofWorker(id)(row)), {
+      refused: "",
+    });
     return { removedKeys: keys.length, voided: voided + rest };
   });
   return { ...result, ...done };

@@ -29,7 +29,7 @@ function restoreEntry(entry: TrashEntry): boolean {
       const place = entries.findIndex((one) => one?.id === entry.id);
       const left = entries.flatMap((one, i) => (i === place ? [] : i < place ? without(one, entry) : one));
       // the entry goes first: it makes the room that its records need
-      return AppDB.setQuiet("appTrash", left) && putBack(entry);
+      return AppDB.put("appTrash", left, { refused: "" }) && putBack(entry);
     }, "");
   } catch (error) {
     console.error("trash restore", error);
@@ -137,7 +137,8 @@ function putBackWorker(oldId: string, worker: Worker, payload: TrashPayload): bo
   if (!back) return false;
   const id = idText(back.id);
   for (const [field, prefix] of Object.entries(WORKER_KEYS)) {
-    if (Array.isArray(payload[field]) && !AppDB.setAny(prefix + id, payload[field])) return false;
+    if (Array.isArray(payload[field]) && !AppDB.putAny(prefix + id, payload[field], { refused: "" }))
+      return false;
   }
   const wasTheirs = (row: LedgerEntry) => [oldId, id].includes(idText(row.workerId || row.refId));
   return reviveRows("worker_deleted", wasTheirs, { workerId: id, refId: id });
@@ -151,7 +152,7 @@ function append<K extends RecordKey>(key: K, record: StoredLists[K], prefix: str
   const records: StoredLists[K][] = AppDB.list(key);
   const clash = idText(record.id) && isTaken(records, idText(record.id));
   const back = clash ? { ...record, id: freshId(prefix, records) } : record;
-  return AppDB.setAny(key, [...records, back]) ? back : null;
+  return AppDB.putAny(key, [...records, back], { refused: "" }) ? back : null;
 }
 
 /** The record itself, when another phone of the user has kept it and given it back; another one may have its id. */
@@ -191,5 +192,5 @@ function putBackWage({ space, key, folders = [], items = [] }: TrashPayload): bo
     }
     home.items = [...(home.items ?? []), item];
   }
-  return AppDB.setQuiet(target, cats);
+  return AppDB.put(target, cats, { refused: "" });
 }

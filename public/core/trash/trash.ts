@@ -68,7 +68,7 @@ function moveToTrash(
     const changes: unknown = remove?.();
     if (changes) entry.payload.changes = changes as Changes;
     const entries = [entry, ...stored().filter(isLive)].slice(0, MAX_ENTRIES);
-    return AppDB.setSync("appTrash", entries) ? entry : null;
+    return AppDB.put("appTrash", entries) ? entry : null;
   });
 }
 

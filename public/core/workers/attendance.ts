@@ -8,7 +8,7 @@ export const loadWorkerAttendance = (workerId: string): AttendanceRecord[] =>
   AppDB.list(`${WORKER_KEYS.attendance}${workerId}`);
 
 export const saveWorkerAttendance = (workerId: string, records: AttendanceRecord[]): boolean =>
-  AppDB.setSync(`${WORKER_KEYS.attendance}${workerId}`, records);
+  AppDB.put(`${WORKER_KEYS.attendance}${workerId}`, records);
 
 export const DAY_START = "08:00";
 export const DAY_END = "17:00";

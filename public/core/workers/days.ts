@@ -156,8 +156,8 @@ function change(workerId: string, step: (...records: Records) => Records): boole
     const before = AppDB.list("jobs");
     const [days, jobs] = step(loadWorkerAttendance(workerId), before);
     return (
-      AppDB.setQuiet(`${WORKER_KEYS.attendance}${workerId}`, newestDaysFirst(days)) &&
-      (jobs.every((job, i) => job === before[i]) || AppDB.setQuiet("jobs", jobs))
+      AppDB.put(`${WORKER_KEYS.attendance}${workerId}`, newestDaysFirst(days), { refused: "" }) &&
+      (jobs.every((job, i) => job === before[i]) || AppDB.put("jobs", jobs, { refused: "" }))
     );
   });
   if (!stored) alert(REFUSED);

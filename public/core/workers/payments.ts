@@ -30,15 +30,15 @@ export function gatherOldPayments(): void {
       if (!isOld(worker)) return worker;
       const { payments = [], ...rest } = worker;
       const dated = payments.map((one) => ({ ...one, date: dayOf(one.date || one.paidAt || one.createdAt) }));
-      AppDB.setQuiet(`${WORKER_KEYS.payments}${worker.id}`, dated);
+      AppDB.put(`${WORKER_KEYS.payments}${worker.id}`, dated, { refused: "" });
       return rest;
     });
-    return AppDB.setQuiet("workers", left);
+    return AppDB.put("workers", left, { refused: "" });
   });
 }
 
 const save = (kind: MoneyKind, workerId: string, records: WorkerMoney[]): boolean =>
-  AppDB.setSync(`${WORKER_KEYS[kind]}${workerId}`, records);
+  AppDB.put(`${WORKER_KEYS[kind]}${workerId}`, records);
 
 export type PaymentEntry = Pick<WorkerPayment, "date" | "receipt"> & { amount: number; note: string };
 

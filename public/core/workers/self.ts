@@ -63,7 +63,9 @@ function handOver(from: string): void {
   for (const prefix of Object.values(WORKER_KEYS)) {
     const records = AppDB.anyList(prefix + from);
     if (!records.length) continue;
-    AppDB.setAny(prefix + SELF_WORKER_ID, [...AppDB.anyList(prefix + SELF_WORKER_ID), ...records]);
+    AppDB.putAny(prefix + SELF_WORKER_ID, [...AppDB.anyList(prefix + SELF_WORKER_ID), ...records], {
+      refused: "",
+    });
     AppDB.remove(prefix + from);
   }
   const renamed = <T>(id: T) => (String(id) === from ? SELF_WORKER_ID : id);
@@ -72,7 +74,7 @@ function handOver(from: string): void {
   if (rows.some(isTheirs)) {
     const moved = (row: LedgerEntry) =>
       isTheirs(row) ? { ...row, workerId: SELF_WORKER_ID, refId: renamed(row.refId) } : row;
-    AppDB.setSync("ledger", rows.map(moved));
+    AppDB.put("ledger", rows.map(moved));
   }
   const days = (list: WorkDay[]) =>
     list.map((day) => ({
@@ -88,5 +90,5 @@ function handOver(from: string): void {
     ...(Array.isArray(job.workDays) && { workDays: days(job.workDays) }),
     ...(job.workerFixedPay && { workerFixedPay: fixedPay(job.workerFixedPay) }),
   }));
-  if (jobs.length) AppDB.setSync("jobs", jobs);
+  if (jobs.length) AppDB.put("jobs", jobs);
 }

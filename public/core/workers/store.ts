@@ -16,7 +16,7 @@ export function orderedWorkers(): Worker[] {
 
 /** Stores the workers, their places numbered anew. */
 export const saveWorkers = (workers: Worker[]): boolean =>
-  AppDB.setSync(
+  AppDB.put(
     "workers",
     workers.map((worker, sortOrder) => ({ ...worker, sortOrder })),
   );
@@ -26,7 +26,7 @@ export function changeWorker(id: string, change: Partial<Worker>): boolean {
   const workers = loadWorkersList();
   const stored = workers.find((worker) => worker.id === id);
   const changed = (worker: Worker) => (worker === stored ? { ...worker, ...change } : worker);
-  return !!stored && AppDB.setSync("workers", workers.map(changed));
+  return !!stored && AppDB.put("workers", workers.map(changed));
 }
 
 export const workerNames = (): Map<string, string> =>

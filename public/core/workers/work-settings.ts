@@ -23,5 +23,5 @@ export function workSettings(): WorkSettings {
 export function saveWorkSettings(changed: WorkSettings): WorkSettings | null {
   const standardDayHours = Math.min(24, Math.max(1, changed.standardDayHours || 8));
   const settings = { ...changed, standardDayHours };
-  return AppDB.setSync("workSettings", settings) ? settings : null;
+  return AppDB.put("workSettings", settings) ? settings : null;
 }

@@ -56,7 +56,7 @@ function save(): void {
 
 function saveInvoiceMedia(id: string, media: Invoice["media"]): boolean {
   const invoices = AppDB.list("savedInvoices");
-  return AppDB.setSync(
+  return AppDB.put(
     "savedInvoices",
     invoices.map((invoice) => (sameId(invoice?.id, id) ? { ...invoice, media } : invoice)),
   );

@@ -3,7 +3,7 @@ import { dateText, isoToJalaliParts, todayLocal } from "../../common/jalali.ts";
 import type { Customer, Invoice, InvoiceDraftRow } from "../../common/records.ts";
 import { getText } from "../../common/texts.ts";
 import { findCustomer, getCustomerPhonesArr } from "../../core/customers/customers.ts";
-import { AppDB } from "../../core/db.ts";
+import { AppDB, type PutOptions } from "../../core/db.ts";
 import {
   type ClassicForm,
   type ClassicLine,
@@ -193,19 +193,19 @@ let told = false;
 
 /** Answers whether the draft is safe. A refusal is told once, and again to a user who is about to leave. */
 export function keepSheet(open: OpenSheet, leaving = false): boolean {
-  const write = told && !leaving ? AppDB.setQuiet : AppDB.setSync;
-  told = !storeDraft(open, write);
+  const options = told && !leaving ? { refused: "" } : {};
+  told = !storeDraft(open, options);
   return !told;
 }
 
-function storeDraft({ form, stored }: OpenSheet, write: typeof AppDB.setSync): boolean {
-  if (stored) return edits.keep(stored.id, classicForm(stored), editForm(stored), form, write);
+function storeDraft({ form, stored }: OpenSheet, options: PutOptions): boolean {
+  if (stored) return edits.keep(stored.id, classicForm(stored), editForm(stored), form, options);
   // a number that nobody typed follows the invoices saved meanwhile
   const number = form.number === nextInvoiceNumber() ? "" : form.number;
   const safe = AppDB.atomically(
     () =>
-      write("invoice", rowsOf(form.items)) &&
-      write("nostalgicInvoiceDraft", { ...form, number, at: Date.now() }),
+      AppDB.put("invoice", rowsOf(form.items), options) &&
+      AppDB.put("nostalgicInvoiceDraft", { ...form, number, at: Date.now() }, options),
   );
   // taken once: left in place, it would come back on the next invoice
   if (safe) drop(HANDED_OVER);

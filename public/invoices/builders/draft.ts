@@ -4,7 +4,7 @@ import { readNumber } from "../../common/money.ts";
 import type { Invoice, InvoiceDraftRow } from "../../common/records.ts";
 import { getText } from "../../common/texts.ts";
 import { findCustomer } from "../../core/customers/customers.ts";
-import { AppDB } from "../../core/db.ts";
+import { AppDB, type PutOptions } from "../../core/db.ts";
 import { CLASSIC_TITLE, classicRecord, wholeForm } from "../../core/invoices/classic.ts";
 import {
   type FormLine,
@@ -211,16 +211,16 @@ let told = false;
 
 /** Answers whether the draft is safe. A refusal is told once, and again to a user who is about to leave. */
 export function keepDraft(open: OpenInvoice, leaving = false): boolean {
-  const write = told && !leaving ? AppDB.setQuiet : AppDB.setSync;
-  const kept = storeDraft(open, write);
+  const options = told && !leaving ? { refused: "" } : {};
+  const kept = storeDraft(open, options);
   told = !kept;
   return kept;
 }
 
-function storeDraft({ form, stored, id }: OpenInvoice, write: typeof AppDB.setSync): boolean {
+function storeDraft({ form, stored, id }: OpenInvoice, options: PutOptions): boolean {
   if (stored && id) {
     const start = editForm(stored);
-    return edits.keep(id, start, start, form, write);
+    return edits.keep(id, start, start, form, options);
   }
   // only what the user has set: the rest follows the settings and the day on which the draft is taken up again
   const settings = loadSettings();
@@ -230,7 +230,9 @@ function storeDraft({ form, stored, id }: OpenInvoice, write: typeof AppDB.setSy
     ([field, value]) => JSON.stringify(value) !== JSON.stringify(start[field as keyof InvoiceForm]),
   );
   const draft: Draft = { form: { ...Object.fromEntries(kept), items: form.items }, at: Date.now() };
-  const safe = AppDB.atomically(() => write("invoice", form.items.map(rowOfLine)) && write(NEW_DRAFT, draft));
+  const safe = AppDB.atomically(
+    () => AppDB.put("invoice", form.items.map(rowOfLine), options) && AppDB.put(NEW_DRAFT, draft, options),
+  );
   if (safe) for (const key of HANDED_OVER) if (getText(key)) AppDB.remove(key);
   return safe;
 }

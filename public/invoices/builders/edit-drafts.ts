@@ -1,4 +1,4 @@
-import { AppDB } from "../../core/db.ts";
+import { AppDB, type PutOptions } from "../../core/db.ts";
 
 /** What was typed into stored invoices and not saved yet, by the invoice's id. */
 export type EditDrafts = Record<string, { form: unknown; base: string }>;
@@ -16,14 +16,14 @@ export function editDrafts<F>(key: "invoiceEditDrafts" | "nostalgicEditDrafts") 
       return draft?.base === JSON.stringify(base) ? (draft.form as F) : null;
     },
     /** A form that stands as its edit started needs no draft. */
-    keep(id: string, base: object, start: F, form: F, write: typeof AppDB.setSync): boolean {
+    keep(id: string, base: object, start: F, form: F, options: PutOptions): boolean {
       const { draft, others } = without(id);
-      if (JSON.stringify(form) === JSON.stringify(start)) return !draft || write(key, others);
-      return write(key, { ...others, [id]: { form, base: JSON.stringify(base) } });
+      if (JSON.stringify(form) === JSON.stringify(start)) return !draft || AppDB.put(key, others, options);
+      return AppDB.put(key, { ...others, [id]: { form, base: JSON.stringify(base) } }, options);
     },
     drop(id: string): void {
       const { draft, others } = without(id);
-      if (draft) AppDB.setQuiet(key, others);
+      if (draft) AppDB.put(key, others, { refused: "" });
     },
   };
 }

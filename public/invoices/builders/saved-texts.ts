@@ -12,12 +12,13 @@ const MOST_TITLES = 50;
 export const savedTitles = (): string[] => texts("invoiceTitles");
 
 export const saveTitle = (title: string): boolean =>
-  AppDB.setQuiet("invoiceTitles", [title, ...savedTitles()].slice(0, MOST_TITLES));
+  AppDB.put("invoiceTitles", [title, ...savedTitles()].slice(0, MOST_TITLES), { refused: "" });
 
 export const removeTitle = (title: string): boolean =>
-  AppDB.setQuiet(
+  AppDB.put(
     "invoiceTitles",
     savedTitles().filter((other) => other !== title),
+    { refused: "" },
   );
 
 /** The given units and then the user's own. */
@@ -29,6 +30,6 @@ export const loadUnits = (builtIn: readonly string[]): string[] => [
 export function offerUnit(unit: string, builtIn: readonly string[]): void {
   if (loadUnits(builtIn).includes(unit)) return;
   if (confirm(`این واحد در لیست نیست.\n\n«${unit}»\n\nبه لیست واحدها اضافه شود؟`)) {
-    AppDB.setQuiet("invoiceUnits", [...texts("invoiceUnits"), unit]);
+    AppDB.put("invoiceUnits", [...texts("invoiceUnits"), unit], { refused: "" });
   }
 }

@@ -1,4 +1,3 @@
-import { AppDB } from "../../core/db.ts";
 import { editableSettings, saveSettings } from "../../core/invoices/edit-settings.ts";
 import type { InvoiceSettings } from "../../core/invoices/settings.ts";
 
@@ -15,7 +14,7 @@ export const current = (): InvoiceSettings =>
  * `moving` under his finger.
  */
 export function change(fields: Partial<InvoiceSettings>, moving = false): boolean {
-  const stored = saveSettings({ ...current(), ...fields }, moving ? AppDB.setQuiet : AppDB.setSync);
+  const stored = saveSettings({ ...current(), ...fields }, moving ? { refused: "" } : {});
   if (stored && fields.bizNames) noNames = !fields.bizNames.length;
   redraw();
   return stored;

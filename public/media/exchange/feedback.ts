@@ -48,7 +48,7 @@ export function mergeFeedback(
   if (!byUser) addEntries("bugReports", { "": given("bugReports") });
   // a player's records are nobody else's
   for (const key of ["pelmaroGameLeaderboard", "pelmaroGameScores"] as const) {
-    if (isObject(given(key)) && !before[key]) AppDB.setAnyIfFits(key, given(key));
+    if (isObject(given(key)) && !before[key]) AppDB.putAny(key, given(key), { refused: "" });
   }
   const after = feedbackTexts();
   return KEYS.filter((key) => after[key] !== before[key]).length;
@@ -64,7 +64,7 @@ function addEntries(key: "priceSuggestions" | "bugReports", incoming: unknown): 
   );
   const mine = AppDB.anyValue(key);
   const { lists, changed } = withEntries(key === "bugReports" ? { "": mine } : mine, news);
-  if (changed) AppDB.setAnyIfFits(key, key === "bugReports" ? lists[""] : lists);
+  if (changed) AppDB.putAny(key, key === "bugReports" ? lists[""] : lists, { refused: "" });
 }
 
 function parsed(text: unknown): unknown {

@@ -59,7 +59,7 @@ export function applyWageList(given: unknown, at?: string): ListResult {
   }
   const folders = list.length;
   const items = list.reduce((sum, folder) => sum + (folder.items?.length ?? 0), 0);
-  if (!AppDB.setIfFits("categories", list)) {
+  if (!AppDB.put("categories", list, { refused: "" })) {
     return { ok: false, count: 0, detail: "لیست دستمزد وارد نشد: حافظه دستگاه پر است.", at };
   }
   setSpace("main");

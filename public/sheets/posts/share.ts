@@ -98,7 +98,7 @@ function noteShare(toKey: string, toName: string): void {
     authorName: post.authorName ?? "",
     at: new Date().toISOString(),
   };
-  AppDB.setQuiet("postShareQueue", [share, ...shares].slice(0, MOST_SHARES));
+  AppDB.put("postShareQueue", [share, ...shares].slice(0, MOST_SHARES), { refused: "" });
 }
 
 async function shareOutside(): Promise<void> {

@@ -37,9 +37,7 @@ function setPhoto(photo: string | null): void {
   const stored = AppDB.atomically(() => {
     const { avatar: _, ...profile }: Profile = AppDB.get("myProfile") ?? {};
     const own = photo ? { ...profile, avatar: photo } : profile;
-    return (
-      (!isSelfWorker(worker()) || AppDB.setSync("myProfile", own)) && changeWorker(worker().id, { photo })
-    );
+    return (!isSelfWorker(worker()) || AppDB.put("myProfile", own)) && changeWorker(worker().id, { photo });
   });
   if (stored) page.redraw();
 }
