@@ -8,11 +8,12 @@ import {
   statSync,
   writeSync,
 } from "node:fs";
+import type { KeptContent } from "../../public/common/chat-content.ts";
 import { isObject } from "../../public/common/json.ts";
 import { replaceFile, setAside } from "../json-file.ts";
 
 /** A message as it is kept, forwarded and replayed. */
-export interface StoredMessage {
+export interface StoredMessage extends KeptContent {
   type: "msg";
   id: string;
   from: string;
@@ -20,16 +21,6 @@ export interface StoredMessage {
   fromAvatar: string;
   to: string;
   msgType: string;
-  text: string;
-  sticker: string;
-  fileName: string;
-  fileData: string;
-  fileMime: string;
-  fileSize: number;
-  lat?: unknown;
-  lng?: unknown;
-  locLabel: string;
-  duration: number;
   at: unknown;
   deletedForAll?: true;
   /** Its text is no longer the first one. */

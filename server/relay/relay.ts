@@ -1,8 +1,9 @@
 import type { AddressInfo } from "node:net";
 import { type RawData, WebSocket, WebSocketServer } from "ws";
+import { FIELDS, textOf, WITHDRAWN } from "../../public/common/chat-content.ts";
 import { isObject, type Json } from "../../public/common/json.ts";
 import { readToken } from "../tokens.ts";
-import { MAX_TEXT, type Sender, storedMessage, textOf, WITHDRAWN } from "./frames.ts";
+import { type Sender, storedMessage } from "./frames.ts";
 import { openHistory } from "./history.ts";
 
 export interface RelayChoice {
@@ -126,7 +127,7 @@ export async function startRelay(choice: RelayChoice): Promise<Relay> {
     const forwarded = JSON.stringify({ ...frame, id, from: sender.id });
     if (frame.type === "delete") history.change(message, WITHDRAWN);
     else if (message.deletedForAll) return;
-    else history.change(message, { text: textOf(frame.text, MAX_TEXT), edited: true });
+    else history.change(message, { text: FIELDS.text.keep(frame.text), edited: true });
     send(people.get(to)?.socket, forwarded);
   };
 

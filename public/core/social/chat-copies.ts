@@ -1,5 +1,7 @@
+import { soundContent, text } from "../../common/chat-content.ts";
 import { isObject } from "../../common/json.ts";
-import { type ChatMessage, isWithdrawn, soundContent, soundTime, text } from "./chat-records.ts";
+import { kindOf } from "./chat-kinds.ts";
+import { type ChatMessage, isWithdrawn, soundTime } from "./chat-records.ts";
 
 /**
  * A message may travel twice, over the relay and over the social server, which gives it an id of its own. Whichever
@@ -9,8 +11,6 @@ import { type ChatMessage, isWithdrawn, soundContent, soundTime, text } from "./
 /** Stands in a message whose file was too large for the relay. */
 export const LARGE_FILE = "[رسانه بزرگ — همگامسازی کامل بعداً]";
 
-/** The social server keeps no more of a text. */
-const SERVER_TEXT = 2000;
 /** Clocks that were set by hand are an hour or two off. */
 const CLOCKS_MS = 2 * 3_600_000;
 /** For a message whose content tells nothing any more. */
@@ -18,11 +18,7 @@ const SOON_MS = 60_000;
 
 const apart = (a: ChatMessage, b: ChatMessage) => Math.abs(Date.parse(a.at) - Date.parse(b.at));
 
-function sameContent(a: ChatMessage, b: ChatMessage): boolean {
-  if (a.type !== b.type) return false;
-  if (a.type === "text") return a.text?.slice(0, SERVER_TEXT) === b.text?.slice(0, SERVER_TEXT);
-  return a.type === "sticker" ? a.sticker === b.sticker : a.fileName === b.fileName;
-}
+const sameContent = (a: ChatMessage, b: ChatMessage) => a.type === b.type && kindOf(a).isSame(a, b);
 
 /** What the server has had since before a message was written is another one, as short answers often are. */
 const isOlder = (row: ChatMessage, message: ChatMessage) =>

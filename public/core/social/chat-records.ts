@@ -1,4 +1,5 @@
-import type { Json } from "../../common/json.ts";
+import { type ChatContent, text } from "../../common/chat-content.ts";
+import { kindOf } from "./chat-kinds.ts";
 
 /** Conversations and messages as the phone keeps them. */
 
@@ -13,26 +14,6 @@ export interface ChatThread {
   lastMsg: string;
   lastAt: string | null;
   unread: number;
-}
-
-const KINDS = ["text", "sticker", "image", "video", "voice", "location", "file"] as const;
-export type ChatKind = (typeof KINDS)[number];
-
-/** What a message says, beside who sent it and when. */
-export interface ChatContent {
-  type: ChatKind;
-  text: string;
-  sticker: string;
-  fileName: string;
-  /** The file as a data address, or where it lies on the social server. */
-  fileData: string;
-  fileMime: string;
-  fileSize: number;
-  lat: number | null;
-  lng: number | null;
-  locLabel: string;
-  /** Of a voice note, in seconds. */
-  duration: number;
 }
 
 /** Fields that are missing, as on messages from the social server, count as empty. */
@@ -54,37 +35,6 @@ export interface ChatMessage extends Partial<ChatContent> {
   seen?: boolean;
 }
 
-export const text = (value: unknown): string =>
-  typeof value === "string" ? value : typeof value === "number" ? String(value) : "";
-
-const size = (value: unknown): number => {
-  const number = Number(text(value));
-  return Number.isFinite(number) && number > 0 ? number : 0;
-};
-
-/** Degrees, or null for what is no position. */
-function degrees(value: unknown, most: number): number | null {
-  const number = text(value).trim() === "" ? Number.NaN : Number(value);
-  return Math.abs(number) <= most ? number : null;
-}
-
-/** The content among values of any type. */
-export function soundContent(values: Json): ChatContent {
-  return {
-    type: KINDS.find((kind) => kind === values.type) ?? "text",
-    text: text(values.text),
-    sticker: text(values.sticker),
-    fileName: text(values.fileName),
-    fileData: text(values.fileData),
-    fileMime: text(values.fileMime),
-    fileSize: size(values.fileSize),
-    lat: degrees(values.lat, 90),
-    lng: degrees(values.lng, 180),
-    locLabel: text(values.locLabel),
-    duration: size(values.duration),
-  };
-}
-
 /** A time that other devices told, or now when it is none. */
 export function soundTime(value: unknown): string {
   const time = typeof value === "number" ? value : Date.parse(text(value));
@@ -94,31 +44,6 @@ export function soundTime(value: unknown): string {
 
 export const isWithdrawn = (message: ChatMessage): boolean => message.deletedForAll === true;
 
-/** What is left of a message that its sender has withdrawn. */
-export const WITHDRAWN = {
-  deletedForAll: true,
-  type: "text",
-  text: "",
-  sticker: "",
-  fileData: "",
-  fileName: "",
-  lat: null,
-  lng: null,
-  locLabel: "",
-  duration: 0,
-} as const satisfies Partial<ChatMessage>;
-
-const WITHDRAWN_TEXT = "پیام حذف شد";
-
 /** The line that stands for a message in the list of conversations. */
-export function previewText(message?: ChatMessage | null): string {
-  if (!message || isWithdrawn(message)) return WITHDRAWN_TEXT;
-  const { type, text = "", sticker, fileName } = message;
-  if (type === "sticker") return sticker || "استیکر";
-  if (type === "image") return fileName || "تصویر";
-  if (type === "video") return fileName || "ویدیو";
-  if (type === "voice") return "پیام صوتی";
-  if (type === "location") return "موقعیت مکانی";
-  if (type === "file") return fileName || "فایل";
-  return text;
-}
+export const previewText = (message?: ChatMessage | null): string =>
+  !message || isWithdrawn(message) ? "پیام حذف شد" : kindOf(message).preview(message);

@@ -1,19 +1,11 @@
+import { type ChatContent, soundContent, text, WITHDRAWN } from "../../common/chat-content.ts";
 import { isObject, type Json } from "../../common/json.ts";
 import { own } from "../../common/own.ts";
 import { publish } from "../../common/publish.ts";
 import { AppDB } from "../db.ts";
 import { deviceId } from "../role.ts";
-import {
-  type ChatContent,
-  type ChatMessage,
-  type ChatThread,
-  isWithdrawn,
-  previewText,
-  soundContent,
-  soundTime,
-  text,
-  WITHDRAWN,
-} from "./chat-records.ts";
+import { kindOf } from "./chat-kinds.ts";
+import { type ChatMessage, type ChatThread, isWithdrawn, previewText, soundTime } from "./chat-records.ts";
 import { type FriendEntry, loadFriends } from "./friends.ts";
 import { myProfile, viewerId } from "./profile.ts";
 
@@ -167,18 +159,11 @@ function newId(): string {
   return `m_${Date.now().toString(36)}_${random}`;
 }
 
-const isComplete = ({ type, text, sticker, fileData, lat, lng }: ChatContent): boolean => {
-  if (type === "text") return text !== "";
-  if (type === "sticker") return sticker !== "";
-  if (type === "location") return lat !== null && lng !== null;
-  return fileData !== "";
-};
-
 /** Stores an own message; null when it lacks what its kind needs, or does not fit on the phone. */
 function send(thread: string, typed: string, options: Partial<ChatContent> = {}): ChatMessage | null {
   const content = soundContent(options);
   if (content.type === "text") content.text = text(typed).trim();
-  if (!isComplete(content)) return null;
+  if (!kindOf(content).isComplete(content)) return null;
   const { id, name } = me();
   const message: ChatMessage = {
     id: newId(),
@@ -215,7 +200,7 @@ function receive(thread: string, sender: Peer, sent: string, options: Json = {})
     edited: !!options.edited,
     deletedFor: [],
     deletedForAll: false,
-    ...(options.deletedForAll === true && WITHDRAWN),
+    ...(options.deletedForAll === true && withdrawn),
   };
   if (!storeMessages(thread, [...threadMessages(thread), message])) return null;
   const known = findThread(thread);
@@ -242,13 +227,16 @@ function amend(thread: string, id: string, values: Partial<ChatMessage>): boolea
   return !!changed;
 }
 
+/** It reads as a text of nothing. */
+const withdrawn = { ...WITHDRAWN, type: "text" } as const;
+
 function deleteForAll(thread: string, id: string): boolean {
   const message = findMessage(thread, id);
-  return !!message && isOwn(message) && amend(thread, id, WITHDRAWN);
+  return !!message && isOwn(message) && amend(thread, id, withdrawn);
 }
 
 /** The caller has seen to it that the message is the peer's own. */
-const applyRemoteDeleteForAll = (thread: string, id: string): boolean => amend(thread, id, WITHDRAWN);
+const applyRemoteDeleteForAll = (thread: string, id: string): boolean => amend(thread, id, withdrawn);
 
 function editMessage(thread: string, id: string, typed: string): boolean {
   const text = typed.trim();

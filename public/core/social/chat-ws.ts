@@ -1,18 +1,12 @@
 import { appBuild } from "../../common/app-build.ts";
+import { type ChatContent, soundContent, text } from "../../common/chat-content.ts";
 import { isObject, type Json } from "../../common/json.ts";
 import { own } from "../../common/own.ts";
 import { publish } from "../../common/publish.ts";
 import { getText, setText } from "../../common/texts.ts";
 import { isBlocked } from "./blocked.ts";
 import { copyOf, LARGE_FILE } from "./chat-copies.ts";
-import {
-  type ChatContent,
-  type ChatMessage,
-  isWithdrawn,
-  soundContent,
-  soundTime,
-  text,
-} from "./chat-records.ts";
+import { type ChatMessage, isWithdrawn, soundTime } from "./chat-records.ts";
 import { ChatStore, changeMessage, isOwn, threadMessages, threadWith, together } from "./chat-store.ts";
 import { forgetUnsent, noteUnsent, type Unsent, unsent } from "./chat-unsent.ts";
 import { displayNameOf, myProfile } from "./profile.ts";
@@ -261,26 +255,10 @@ function sendMessage(
 }
 
 function pass(message: ChatMessage, to: string): void {
-  const { id, at, lat, lng, type: msgType, text = "", fileData = "" } = message;
-  const { sticker, fileName, fileMime, fileSize, locLabel, duration } = message;
-  const large = fileData.length > MOST_FILE;
-  const sent = sendRaw({
-    type: "msg",
-    id,
-    to,
-    msgType,
-    text: large ? text || LARGE_FILE : text,
-    sticker,
-    fileName,
-    fileData: large ? "" : fileData,
-    fileMime,
-    fileSize,
-    lat,
-    lng,
-    locLabel,
-    duration,
-    at,
-  });
+  const { id, at } = message;
+  const { type: msgType, ...said } = soundContent({ ...message });
+  const large = said.fileData.length > MOST_FILE && { fileData: "", text: said.text || LARGE_FILE };
+  const sent = sendRaw({ type: "msg", id, to, msgType, ...said, ...large, at });
   if (sent) flying.push(id);
 }
 

@@ -1,3 +1,4 @@
+import { kindOf } from "./chat-kinds.ts";
 import type { ChatMessage, ChatThread } from "./chat-records.ts";
 import { forgetUnsent } from "./chat-unsent.ts";
 import { ChatWS } from "./chat-ws.ts";
@@ -24,11 +25,11 @@ export async function sendDirect(thread: ChatThread, message: ChatMessage): Prom
 }
 
 async function send(thread: ChatThread, message: ChatMessage): Promise<void> {
-  const { id, type, text = "", sticker = "", fileName, fileMime, fileData } = message;
+  const { id, type, sticker, fileName, fileMime, fileData } = message;
   const key = socialKey(thread);
-  if (type === "text") await PelmaroSocial.dm(key, text).then(checked);
-  else if (type === "sticker") await PelmaroSocial.dm(key, "sticker", { type, sticker }).then(checked);
-  else await PelmaroSocial.sendFile(key, { type, fileName, fileMime, fileData });
+  const text = kindOf(message).copyText?.(message) ?? null;
+  if (text === null) await PelmaroSocial.sendFile(key, { type, fileName, fileMime, fileData });
+  else await PelmaroSocial.dm(key, text, { type, sticker }).then(checked);
   // a relay tells itself what it has taken
   if (!ChatWS.getUrl()) forgetUnsent(id);
 }

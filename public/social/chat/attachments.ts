@@ -3,7 +3,8 @@ import { messageOf } from "../../common/errors.ts";
 import { currentPosition, positionLabel } from "../../common/position.ts";
 import { type Recording, startRecording } from "../../common/recorder.ts";
 import { sizeLabel } from "../../common/sizes.ts";
-import type { ChatContent, ChatMessage, ChatThread } from "../../core/social/chat-records.ts";
+import { kindOfFile } from "../../core/social/chat-kinds.ts";
+import type { ChatMessage, ChatThread } from "../../core/social/chat-records.ts";
 import { sendDirect } from "../../core/social/direct-copy.ts";
 import { chooseFile } from "../../media/choose-file.ts";
 import { isHeic } from "../../media/heic.ts";
@@ -35,7 +36,7 @@ async function sendFile(sound = false): Promise<void> {
   const question = `فایل حدود ${sizeLabel(file.size)} است و ممکن است روی حافظه مرورگر جا نشود. ادامه؟`;
   if (file.size > ASKED_ABOVE && !confirm(question)) return;
   const fileMime = file.type || (isHeic(file) ? "image/heic" : "application/octet-stream");
-  const type = kindOf(fileMime);
+  const type = kindOfFile(fileMime);
   const fileData = (type === "image" && (await smallPicture(file))) || (await readAsDataUrl(file));
   if (!fileData) return alert("خواندن فایل ناموفق بود");
   if (!isStillOpen(thread)) return;
@@ -50,12 +51,6 @@ async function sendFile(sound = false): Promise<void> {
     return alert("ذخیره فایل ممکن نشد (حجم زیاد). فایل کوچکتری امتحان کنید.");
   }
   await copyToServer(thread, message);
-}
-
-function kindOf(mime: string): ChatContent["type"] {
-  if (mime.startsWith("image/")) return "image";
-  if (mime.startsWith("video/")) return "video";
-  return mime.startsWith("audio/") ? "voice" : "file";
 }
 
 /** A large photo, or one that only some phones can show, as a smaller JPEG; null for one that goes as it is. */

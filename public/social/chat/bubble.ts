@@ -1,7 +1,10 @@
-import { html, nothing } from "lit-html";
+import { html, nothing, type TemplateResult } from "lit-html";
+import type { ChatKind } from "../../common/chat-content.ts";
+import { own } from "../../common/own.ts";
 import { mapLink, positionLabel, webMapLink } from "../../common/position.ts";
 import { sizeLabel } from "../../common/sizes.ts";
 import { PelmaroAPIConfig } from "../../core/social/api-config.ts";
+import { kindOf } from "../../core/social/chat-kinds.ts";
 import { type ChatMessage, isWithdrawn } from "../../core/social/chat-records.ts";
 import { isOwn } from "../../core/social/chat-store.ts";
 import { isUnsent } from "../../core/social/chat-unsent.ts";
@@ -32,45 +35,50 @@ function mark(message: ChatMessage) {
   return message.seen ? html` · <span class="seen">✓✓</span>` : " · ✓";
 }
 
-const FITTING: Record<string, RegExp> = {
-  image: /^data:image\//i,
-  video: /^data:video\//i,
-  voice: /^data:(audio|video)\//i,
-  file: /^data:/i,
-};
-
-/** A message's file as a source: data of a fitting kind, or an address of the configured server. Empty for all else. */
-function fileSource({ type = "text", fileData = "" }: ChatMessage): string {
-  if (FITTING[type]?.test(fileData)) return fileData;
+/** A message's file as a source: data of a fitting type, or an address of the configured server. Empty for all else. */
+function fileSource(message: ChatMessage): string {
+  const { fileData = "" } = message;
+  const [, mime] = /^data:(.*)/is.exec(fileData) ?? [];
+  if (mime !== undefined) return kindOf(message).files?.test(mime) ? fileData : "";
   const server = `${PelmaroAPIConfig.get().baseUrl.replace(/\/$/, "")}/`;
   return /^https?:/i.test(server) && fileData.startsWith(server) ? fileData : "";
 }
 
-function body(message: ChatMessage) {
-  const { type, text, sticker, fileName, fileSize = 0, duration = 0, lat, lng, locLabel } = message;
-  const source = fileSource(message);
-  if (type === "sticker" && sticker) return html`<span class="sticker">${sticker}</span>`;
-  if (type === "image" && source) {
+type Look = (message: ChatMessage, source: string) => TemplateResult | false | "";
+
+/** What there is of a message of each kind; its text where that is missing. */
+const LOOKS: Record<ChatKind, Look> = {
+  text: () => false,
+  sticker: ({ sticker }) => !!sticker && html`<span class="sticker">${sticker}</span>`,
+  image({ fileName, text }, source) {
     const show = () => openMediaViewer({ kind: "image", dataUrl: source, name: fileName || "تصویر" });
-    return html`<button class="picture" type="button" @click=${show}><img src=${source} alt=${fileName || "تصویر"}></button>${said(text)}`;
-  }
-  if (type === "video" && source) {
-    return html`<video src=${source} controls playsinline preload="metadata"></video>${fileName ? html`<small><bdi>${fileName}</bdi></small>` : nothing}`;
-  }
-  if (type === "voice" && source) {
-    return html`<audio src=${source} controls preload="metadata"></audio>${duration > 0 ? html`<small dir="ltr">${lengthLabel(duration)}</small>` : nothing}`;
-  }
-  if (type === "location" && typeof lat === "number" && typeof lng === "number") {
-    return html`📍 <bdi dir="ltr">${locLabel || positionLabel({ lat, lng })}</bdi>
+    return (
+      source &&
+      html`<button class="picture" type="button" @click=${show}><img src=${source} alt=${fileName || "تصویر"}></button>${said(text)}`
+    );
+  },
+  video: ({ fileName }, source) =>
+    source &&
+    html`<video src=${source} controls playsinline preload="metadata"></video>${fileName ? html`<small><bdi>${fileName}</bdi></small>` : nothing}`,
+  voice: ({ duration = 0 }, source) =>
+    source &&
+    html`<audio src=${source} controls preload="metadata"></audio>${duration > 0 ? html`<small dir="ltr">${lengthLabel(duration)}</small>` : nothing}`,
+  location: ({ lat, lng, locLabel }) =>
+    typeof lat === "number" &&
+    typeof lng === "number" &&
+    html`📍 <bdi dir="ltr">${locLabel || positionLabel({ lat, lng })}</bdi>
       <span class="places"><a href=${mapLink(lat, lng)}>باز کردن در اپ نقشه</a> ·
-      <a href=${webMapLink(lat, lng)} target="_blank" rel="noopener noreferrer">گوگلمپ</a></span>`;
-  }
-  if (type === "file" && source) {
-    return html`📄 <a href=${source} download=${fileName || "file"}><bdi>${fileName || "دانلود فایل"}</bdi></a>${
+      <a href=${webMapLink(lat, lng)} target="_blank" rel="noopener noreferrer">گوگلمپ</a></span>`,
+  file: ({ fileName, fileSize = 0 }, source) =>
+    source &&
+    html`📄 <a href=${source} download=${fileName || "file"}><bdi>${fileName || "دانلود فایل"}</bdi></a>${
       fileSize > 0 ? html` <small dir="ltr">${sizeLabel(fileSize)}</small>` : nothing
-    }`;
-  }
-  return said(text || fileName);
+    }`,
+};
+
+function body(message: ChatMessage) {
+  const { type = "text", text, fileName } = message;
+  return own(LOOKS, type)?.(message, fileSource(message)) || said(text || fileName);
 }
 
 /** Its line breaks are the sender's. */

@@ -2,6 +2,7 @@ import { idText } from "../../common/ids.ts";
 import { PelmaroAPIConfig } from "../../core/social/api-config.ts";
 import { isBlocked } from "../../core/social/blocked.ts";
 import { mergeInbox } from "../../core/social/chat-copies.ts";
+import { kindOf } from "../../core/social/chat-kinds.ts";
 import { type ChatMessage, type ChatThread, isWithdrawn } from "../../core/social/chat-records.ts";
 import { ChatStore, isOwn, storeMessages, threadMessages } from "../../core/social/chat-store.ts";
 import { forgetUnsent, unsent } from "../../core/social/chat-unsent.ts";
@@ -59,7 +60,7 @@ const fileAddress = (path: string): string =>
   `${PelmaroAPIConfig.get().baseUrl.replace(/\/$/, "")}/${path.replace(/^\//, "")}`;
 
 /** Positions and voice notes go over the relay alone. */
-const hasCopy = ({ type, duration }: ChatMessage): boolean => type !== "location" && !duration;
+const hasCopy = (message: ChatMessage): boolean => !!kindOf(message).copyText && !message.duration;
 
 let sending = false;
 

@@ -1,4 +1,5 @@
-import type { ChatContent, ChatMessage, ChatThread } from "../../core/social/chat-records.ts";
+import type { ChatContent } from "../../common/chat-content.ts";
+import type { ChatMessage, ChatThread } from "../../core/social/chat-records.ts";
 import { forgetUnsent } from "../../core/social/chat-unsent.ts";
 import { ChatWS } from "../../core/social/chat-ws.ts";
 import { isDemo } from "./demo.ts";

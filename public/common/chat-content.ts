@@ -1,0 +1,101 @@
+import type { Json } from "./json.ts";
+
+/** What a chat message says, beside who sent it and when. Phones and relay pass on these fields, and no others. */
+
+export const CHAT_KINDS = ["text", "sticker", "image", "video", "voice", "location", "file"] as const;
+export type ChatKind = (typeof CHAT_KINDS)[number];
+
+export const text = (value: unknown): string =>
+  typeof value === "string" ? value : typeof value === "number" ? String(value) : "";
+
+/** A value as text, whatever a client has put there, cut to its length in UTF-16 units. */
+export function textOf(value: unknown, length = Number.POSITIVE_INFINITY): string {
+  if (!value) return "";
+  try {
+    return String(value).slice(0, length);
+  } catch {
+    // an object whose own members stand in the way of its text form
+    return "";
+  }
+}
+
+interface Field<T, Kept = T> {
+  empty: T;
+  /** As a phone takes it from whoever has sent it. */
+  read(value: unknown): T;
+  /** As the relay keeps it. */
+  keep(value: unknown): Kept;
+}
+
+const textUpTo = (most?: number): Field<string> => ({
+  empty: "",
+  read: text,
+  keep: (value) => textOf(value, most),
+});
+
+const amount: Field<number> = {
+  empty: 0,
+  read(value) {
+    const number = Number(text(value));
+    return Number.isFinite(number) && number > 0 ? number : 0;
+  },
+  keep(value) {
+    try {
+      return Number(value) || 0;
+    } catch {
+      return 0;
+    }
+  },
+};
+
+/** Null for what is no position. */
+const degreesUpTo = (most: number): Field<number | null, unknown> => ({
+  empty: null,
+  read(value) {
+    const number = text(value).trim() === "" ? Number.NaN : Number(value);
+    return Math.abs(number) <= most ? number : null;
+  },
+  keep: (value) => value,
+});
+
+export const FIELDS = {
+  text: textUpTo(20_000),
+  sticker: textUpTo(2000),
+  fileName: textUpTo(255),
+  /** The file as a data address, or where it lies on the social server. */
+  fileData: textUpTo(),
+  fileMime: textUpTo(100),
+  fileSize: amount,
+  lat: degreesUpTo(90),
+  lng: degreesUpTo(180),
+  locLabel: textUpTo(500),
+  /** Of a voice note, in seconds. */
+  duration: amount,
+};
+
+type Fields = typeof FIELDS;
+type Values<How extends keyof Field<unknown>> = {
+  [Name in keyof Fields]: Fields[Name][How] extends (value: unknown) => infer T ? T : Fields[Name][How];
+};
+
+export interface ChatContent extends Values<"read"> {
+  type: ChatKind;
+}
+export type KeptContent = Values<"keep">;
+
+const each = (value: (field: Field<unknown>, name: string) => unknown) =>
+  Object.fromEntries(Object.entries(FIELDS).map(([name, field]) => [name, value(field, name)]));
+
+/** The content among values of any type. */
+export const soundContent = (values: Json): ChatContent => ({
+  type: CHAT_KINDS.find((kind) => kind === values.type) ?? "text",
+  ...(each(({ read }, name) => read(values[name])) as Values<"read">),
+});
+
+export const keptContent = (values: Json): KeptContent =>
+  each(({ keep }, name) => keep(values[name])) as KeptContent;
+
+const { fileMime, fileSize, ...said } = each(({ empty }) => empty) as Values<"empty">;
+
+/** What is left of a message that its sender has withdrawn. */
+export const WITHDRAWN = { deletedForAll: true, ...said } as const;
