@@ -2,6 +2,7 @@ import { randomBytes, randomInt, scrypt, timingSafeEqual } from "node:crypto";
 import { join } from "node:path";
 import { promisify } from "node:util";
 import { latinDigits } from "../../public/common/money.ts";
+import { mobileNumber, phoneKey } from "../../public/common/phone-number.ts";
 import { readJsonFile, writeJsonFile } from "../../server/json-file.ts";
 import { readToken, signToken } from "../../server/tokens.ts";
 import { Refusal } from "./refusal.ts";
@@ -67,7 +68,7 @@ export function openAccounts(folder: string, key: string, tell: (phone: string, 
     async login(identifier: string, password: string): Promise<Login> {
       const typed = identifier.trim().toLowerCase();
       const account =
-        withPhone(phoneDigits(typed)) ?? accounts.find(({ email }) => email && email.toLowerCase() === typed);
+        withPhone(phoneKey(typed)) ?? accounts.find(({ email }) => email && email.toLowerCase() === typed);
       if (!account?.password || !(await matches(password, account.password))) {
         throw new Refusal(400, "شماره یا رمز درست نیست");
       }
@@ -102,15 +103,9 @@ export function openAccounts(folder: string, key: string, tell: (phone: string, 
   };
 }
 
-/** The digits of an Iranian mobile number in its national form. */
-const phoneDigits = (typed: string): string =>
-  latinDigits(typed)
-    .replace(/\D/g, "")
-    .replace(/^(?:00)?98(?=\d{10}$)/, "0");
-
 function checkedPhone(typed: string): string {
-  const phone = phoneDigits(typed);
-  if (!/^09\d{9}$/.test(phone)) throw new Refusal(400, "شماره موبایل درست نیست");
+  const phone = mobileNumber(typed);
+  if (!phone) throw new Refusal(400, "شماره موبایل درست نیست");
   return phone;
 }
 

@@ -2,6 +2,7 @@ import { html, render } from "lit-html";
 import { live } from "lit-html/directives/live.js";
 import { messageOf } from "../common/errors.ts";
 import { latinDigits } from "../common/money.ts";
+import { mobileNumber } from "../common/phone-number.ts";
 import { PelmaroOnline } from "../core/online/online.ts";
 import { PelmaroAPIConfig } from "../core/social/api-config.ts";
 import { PelmaroAuth, register } from "../core/social/auth-service.ts";
@@ -143,14 +144,6 @@ const stepBack = (i: number) => (event: KeyboardEvent) => {
   if (event.key === "Backspace" && !state.code[i]) codeBox(i - 1)?.focus();
 };
 
-/** A mobile number in its national form; empty when it is none. */
-function phoneOf(typed: string): string {
-  const digits = latinDigits(typed)
-    .replace(/[^0-9]/g, "")
-    .replace(/^98(?=\d{10}$)/, "0");
-  return /^09\d{9}$/.test(digits) ? digits : "";
-}
-
 /** Runs one request at a time; a refusal is shown after its words. */
 async function ask(progress: string, failure: string, request: () => Promise<void>): Promise<void> {
   if (state.busy) return;
@@ -166,7 +159,7 @@ async function ask(progress: string, failure: string, request: () => Promise<voi
 }
 
 function sendOtp() {
-  const phone = phoneOf(state.phone);
+  const phone = mobileNumber(state.phone);
   if (!phone) return say("شماره موبایل را بهصورت ۱۱ رقمی وارد کنید (مثال: ۰۹۱۲xxxxxxx)", true);
   void ask("در حال ارسال کد از سرور…", "خطای سرور: ", async () => {
     state.pendingPhone = phone;
@@ -196,7 +189,7 @@ function loginWithPassword() {
 
 function registerAccount() {
   const name = state.name.trim();
-  const phone = phoneOf(state.newPhone);
+  const phone = mobileNumber(state.newPhone);
   const faults: [boolean, string][] = [
     [!name, "نام نمایشی را وارد کنید"],
     [!phone, "شماره موبایل معتبر وارد کنید"],

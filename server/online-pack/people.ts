@@ -1,7 +1,7 @@
 import { randomBytes } from "node:crypto";
 import { type Caller, firstText, now, Refusal } from "./http.ts";
 import type { DirectoryEntry } from "./records.ts";
-import { idKey, linkKey, nameKey, type PackStore, phoneKey, profileOf, upper } from "./store.ts";
+import { idKey, linkKey, nameKey, numberKey, type PackStore, profileOf, upper } from "./store.ts";
 
 const KEPT_ID = /^PM-[A-Z0-9]{6,12}$/;
 const DRAWS = 30;
@@ -51,7 +51,7 @@ export function people({ users, directory, links, save }: PackStore) {
     find(query: unknown): DirectoryEntry | null {
       const wanted = upper(query);
       if (!wanted) return null;
-      const number = /^[\d۰-۹٠-٩\s()+-]+$/.test(wanted) ? phoneKey(wanted) : idKey(wanted);
+      const number = /^[\d۰-۹٠-٩\s()+-]+$/.test(wanted) ? numberKey(wanted) : idKey(wanted);
       const entry = directory.get(wanted) ?? directory.under(idKey(wanted))[0] ?? directory.under(number)[0];
       if (entry) return entry;
       const userId = users.keysUnder(idKey(wanted))[0] ?? users.keysUnder(number)[0];

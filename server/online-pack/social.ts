@@ -1,3 +1,4 @@
+import { phoneKey } from "../../public/common/phone-number.ts";
 import { firstText, now, Refusal, type Router, textOf } from "./http.ts";
 import type { People } from "./people.ts";
 import type { DirectMessage, FriendRequest, SentMessage } from "./records.ts";
@@ -12,7 +13,7 @@ export function socialRoutes({ open, signedIn }: Router, store: PackStore, known
   signedIn("post", "/social/register", ({ body, caller }) => {
     const slot = users.get(caller.id);
     const name = firstText(body.name, slot?.name, caller.name).trim().slice(0, 80);
-    const phone = firstText(caller.phone, slot?.phone, body.phone).replace(/\D/g, "").slice(0, 24);
+    const phone = phoneKey(firstText(caller.phone, slot?.phone, body.phone)).slice(0, 24);
     const { publicId } = enter(caller.id, name, phone);
     save();
     return { publicId, name };

@@ -1,5 +1,5 @@
 import { isObject, type Json } from "../../public/common/json.ts";
-import { latinDigits } from "../../public/common/money.ts";
+import { phoneKey } from "../../public/common/phone-number.ts";
 import { DataFile } from "./data-file.ts";
 import { JsonReader } from "./json-reader.ts";
 import type {
@@ -170,15 +170,11 @@ export const upper = (text: unknown): string =>
 export const nameKey = (text: unknown): string => `name ${upper(text).replace(/\s/g, "")}`;
 export const idKey = (text: unknown): string => `id ${upper(text)}`;
 
-/** One number for each way of writing it. */
-export function phoneKey(text: unknown): string {
-  const digits = latinDigits(String(text ?? "")).replace(/\D/g, "");
-  return `phone ${digits.replace(/^(?:00)?98(?=\d{10}$)/, "0")}`;
-}
+export const numberKey = (phone: unknown): string => `phone ${phoneKey(phone)}`;
 
 function entryNames({ userId, publicId, phone, name }: DirectoryEntry): string[] {
   const names = [`user ${userId}`, idKey(userId), idKey(publicId)];
-  if (phone) names.push(phoneKey(phone));
+  if (phone) names.push(numberKey(phone));
   if (name) names.push(nameKey(name));
   return names;
 }
@@ -188,7 +184,7 @@ function slotNames(slot: UserSlot, userId: string): string[] {
   const names = [idKey(userId)];
   if (slot.publicId) names.push(`public ${upper(slot.publicId)}`);
   if (slot.publicId || publicId) names.push(idKey(slot.publicId || publicId));
-  if (slot.phone || phone) names.push(phoneKey(slot.phone || phone));
+  if (slot.phone || phone) names.push(numberKey(slot.phone || phone));
   return names;
 }
 

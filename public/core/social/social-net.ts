@@ -1,4 +1,5 @@
 import { isObject, type Json } from "../../common/json.ts";
+import { phoneKey } from "../../common/phone-number.ts";
 import { publish } from "../../common/publish.ts";
 import { storedText } from "../whole-store.ts";
 import { PelmaroAPIConfig } from "./api-config.ts";
@@ -176,8 +177,7 @@ export const PelmaroSocial = {
     ensurePublicId();
     if (!sessionToken()) return;
     const { phone, phones } = myProfile();
-    const digits = String(phone || phones?.[0] || "").replace(/[^0-9]/g, "");
-    await ask(url("announce", { name: ownName(), phone: digits })).catch(() => {});
+    await ask(url("announce", { name: ownName(), phone: phoneKey(phone || phones?.[0]) })).catch(() => {});
   },
 
   /** Tells that the user has left, also while the page closes: such a notice takes no header, so its body is the token. */
