@@ -29,7 +29,7 @@ export function setAside(path: string): void {
 export const writeJsonFile = (path: string, value: unknown): void => replaceFile(path, JSON.stringify(value));
 
 /** The new text takes the old one's place at once, or not at all. */
-export function replaceFile(path: string, text: string): void {
+export function replaceFile(path: string, text: string | Uint8Array): void {
   mkdirSync(dirname(path), { recursive: true });
   // on the disk before it takes the old one's place: a machine that stops must not leave an empty file
   writeFileSync(`${path}.tmp`, text, { mode: 0o600, flush: true });

@@ -9,10 +9,10 @@ import {
   readSync,
   renameSync,
   rmSync,
-  writeFileSync,
 } from "node:fs";
 import { open, rename } from "node:fs/promises";
 import { basename, dirname } from "node:path";
+import { replaceFile } from "../json-file.ts";
 import { jsonChunks, toBytes } from "./json-reader.ts";
 import type { Change } from "./table.ts";
 
@@ -100,9 +100,7 @@ export class DataFile {
 
   #writeSmall(): void {
     const text = toBytes([...this.#portions()]);
-    // on the disk before it takes the old one's place: a machine that stops must not leave an empty file
-    writeFileSync(`${this.path}.tmp`, text, { mode: 0o600, flush: true });
-    renameSync(`${this.path}.tmp`, this.path);
+    replaceFile(this.path, text);
     this.#size = text.length;
     this.#dropJournals(this.#journal);
     this.#journalSize = 0;
