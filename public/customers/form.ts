@@ -1,7 +1,7 @@
 import { html } from "lit-html";
 import { newId, takenIn } from "../common/ids.ts";
 import type { Customer } from "../common/records.ts";
-import { customerPosition, customers, getCustomerPhonesArr } from "../core/customers/customers.ts";
+import { customers, findCustomer, getCustomerPhonesArr } from "../core/customers/customers.ts";
 import { saveCustomers } from "../core/customers/save.ts";
 import { withoutSpaces } from "../core/customers/vcard.ts";
 import { type PersonPhotoLook, personPhotoField } from "../media/person-photo.ts";
@@ -89,9 +89,9 @@ function saveCustomer(): void {
     alert("نام مشتری را وارد کنید");
     return;
   }
-  const all = [...customers()];
-  const position = edited ? currentPosition(edited) : -1;
-  const old = all[position] ?? edited;
+  const all = customers();
+  const stored = findCustomer(edited?.id);
+  const old = stored ?? edited;
   const alias = draft.alias.trim();
   const numbers = draft.phones.map(withoutSpaces).filter(Boolean);
   const customer: Customer = {
@@ -107,15 +107,8 @@ function saveCustomer(): void {
     image: draft.photo,
     favorite: old?.favorite ?? false,
   };
-  if (position < 0) all.push(customer);
-  else all[position] = customer;
-  if (!saveCustomers(all)) return;
+  if (!saveCustomers(stored ? all.map((one) => (one === stored ? customer : one)) : [...all, customer]))
+    return;
   sheet.close();
   saved();
-}
-
-/** The store may have been read anew while the form was open; the record is then another object. */
-function currentPosition(record: Customer): number {
-  const same = customers().indexOf(record);
-  return same >= 0 ? same : customerPosition(record.id);
 }

@@ -1,51 +1,33 @@
 import { html, nothing, type TemplateResult } from "lit-html";
+import { onDemand } from "../common/on-demand.ts";
 import { pictureAddress } from "../common/picture-address.ts";
 import type { Customer } from "../common/records.ts";
-import { customers, sortCustomers } from "../core/customers/customers.ts";
+import { customers, findCustomer, sortCustomers } from "../core/customers/customers.ts";
 import { saveCustomers } from "../core/customers/save.ts";
 import { AppDB } from "../core/db.ts";
 import { onBack } from "../shell/back-nav.ts";
-import { callNumber, openCustomerAt } from "../shell/links.ts";
+import { callNumber, openCustomer } from "../shell/links.ts";
 import { byId } from "../ui/dom.ts";
 import { recordList } from "../ui/record-list.ts";
 import { type MenuEntry, openMenu } from "../ui/record-menu.ts";
 
 /** The list of all customers: its rows, the long-press menu, and selecting several. */
 
-/** Names one row: by position and id, for older stores hold customers that share an id. */
-type Key = string;
-
-const keyOf = (customer: Customer, position: number): Key => `${position} ${customer.id}`;
-
-/** Where the row's customer stands now: the list may have changed since it was drawn. */
-function positionOf(key: Key): number {
-  const [position, id] = [Number.parseInt(key, 10), key.slice(key.indexOf(" ") + 1)];
-  const all = customers();
-  return String(all[position]?.id) === id ? position : all.findIndex((one) => one.id === id);
-}
-
-const customerOf = (key: Key): Customer | undefined => customers()[positionOf(key)];
-
-/** Keys of the selected rows in the order of selection; null outside select mode. */
-let selected: Set<Key> | null = null;
+/** Ids of the selected customers in the order of selection; null outside select mode. */
+let selected: Set<string> | null = null;
 let list: { draw(): void };
 
 export const loadCustomers = (): void => list.draw();
 
-let loaded: Promise<typeof import("./sheets.ts")> | undefined;
-
 /** The form, the contacts and the trash: a bundle of their own, which arrives once the list stands. */
-export function loadSheets() {
-  loaded ??= import("./sheets.ts").then((sheets) => {
-    sheets.bindForm(loadCustomers);
-    sheets.bindContacts(loadCustomers);
-    return sheets;
-  });
-  return loaded;
-}
+export const loadSheets = onDemand(async () => {
+  const sheets = await import("./sheets.ts");
+  sheets.bindForm(loadCustomers);
+  sheets.bindContacts(loadCustomers);
+  return sheets;
+});
 
 export function bindList(): void {
-  const keys = new Map<Customer, Key>();
   list = recordList<Customer>({
     records: "customers",
     box: "customerList",
@@ -57,14 +39,9 @@ export function bindList(): void {
       },
     },
     view: { key: "viewMode", modes: { list: "☰", grid: "⊞", compact: "≡" } },
-    items(sortMode) {
-      const all = customers();
-      keys.clear();
-      all.forEach((customer, position) => void keys.set(customer, keyOf(customer, position)));
-      return sortCustomers(all, sortMode !== "name-asc");
-    },
+    items: (sortMode) => sortCustomers(customers(), sortMode !== "name-asc"),
     matches: ({ name, phone, address, notes }, found) => found(name, phone, address, notes),
-    row: (customer, view) => card(customer, keys.get(customer)!, view),
+    row: (customer, view) => card(customer, view),
     onHold: openContextMenu,
     empty: () =>
       html`<p class="empty">${
@@ -72,7 +49,7 @@ export function bindList(): void {
       }</p>`,
   });
   byId("exportSelected").onclick = async () => {
-    const chosen = [...(selected ?? [])].map(customerOf).filter((customer) => !!customer);
+    const chosen = [...(selected ?? [])].map(findCustomer).filter((customer) => !!customer);
     if ((await loadSheets()).exportSelectedVCard(chosen)) exitSelectMode();
   };
   byId("bulkDelete").onclick = bulkDelete;
@@ -84,13 +61,13 @@ export function bindList(): void {
   });
 }
 
-function card(customer: Customer, key: Key, view: string): TemplateResult {
-  const { name, phone, address, favorite } = customer;
-  const chosen = selected?.has(key);
+function card(customer: Customer, view: string): TemplateResult {
+  const { id, name, phone, address, favorite } = customer;
+  const chosen = selected?.has(id);
   const compact = view === "compact";
   return html`<button
-    type="button" data-key=${key} aria-pressed=${selected ? String(chosen) : nothing}
-    class="list-card customer-card ${chosen ? "selected" : ""}" @click=${() => onCardClick(key)}
+    type="button" data-key=${id} aria-pressed=${selected ? String(chosen) : nothing}
+    class="list-card customer-card ${chosen ? "selected" : ""}" @click=${() => onCardClick(id)}
   >
     ${selected ? html`<span class="tick">${chosen ? "✓" : ""}</span>` : nothing}
     ${compact ? nothing : avatar(customer)}
@@ -115,13 +92,13 @@ function avatar({ image }: Customer): TemplateResult {
 
 const showPicture = (event: Event) => ((event.target as HTMLElement).hidden = false);
 
-function onCardClick(key: Key): void {
-  if (selected) toggleSelect(key);
-  else openCustomerAt(positionOf(key));
+function onCardClick(id: string): void {
+  if (selected) toggleSelect(id);
+  else openCustomer(id);
 }
 
-const ACTIONS: MenuEntry<Key>[] = [
-  { action: "profile", label: "پروفایل", run: (key) => openCustomerAt(positionOf(key)) },
+const ACTIONS: MenuEntry<string>[] = [
+  { action: "profile", label: "پروفایل", run: openCustomer },
   { action: "select", label: "انتخاب", run: enterSelectMode },
   { action: "favorite", label: "علاقهمندی", run: withCustomer(toggleFavorite) },
   {
@@ -134,14 +111,14 @@ const ACTIONS: MenuEntry<Key>[] = [
 ];
 
 function withCustomer(act: (customer: Customer) => unknown) {
-  return (key: Key) => {
-    const customer = customerOf(key);
+  return (id: string) => {
+    const customer = findCustomer(id);
     return customer && act(customer);
   };
 }
 
-function openContextMenu(key: Key, point: { x: number; y: number }): void {
-  if (!selected) openMenu(ACTIONS, key, point);
+function openContextMenu(id: string, point: { x: number; y: number }): void {
+  if (!selected) openMenu(ACTIONS, id, point);
 }
 
 function toggleFavorite(customer: Customer): void {
@@ -157,7 +134,7 @@ function callCustomer({ phone }: Customer): void {
 async function deleteCustomer(customer: Customer): Promise<void> {
   if (!confirm("این مشتری به سطل زباله منتقل شود؟ (تا ۲۴ ساعت قابل بازیابی)")) return;
   const { AppTrash } = await loadSheets();
-  AppTrash.softDeleteCustomer(customer, customers().indexOf(customer));
+  AppTrash.softDeleteCustomer(customer);
   loadCustomers();
 }
 
@@ -166,19 +143,13 @@ async function bulkDelete(): Promise<void> {
   const question = `${selected.size} مشتری به سطل زباله منتقل شود؟ (تا ۲۴ ساعت قابل بازیابی)`;
   if (!confirm(question)) return;
   const { AppTrash } = await loadSheets();
-  // from the last to the first: the positions of the others then stay true
-  const chosen = [...selected].map(positionOf).sort((a, b) => b - a);
-  const deleted = AppDB.atomically(() =>
-    chosen.every((position) => {
-      const customer = customers()[position];
-      return !customer || !!AppTrash.softDeleteCustomer(customer, position);
-    }),
-  );
+  const chosen = [...selected].map(findCustomer).filter((customer) => !!customer);
+  const deleted = AppDB.atomically(() => chosen.every((customer) => !!AppTrash.softDeleteCustomer(customer)));
   if (deleted) exitSelectMode();
 }
 
-function enterSelectMode(key: Key): void {
-  selected = new Set([key]);
+function enterSelectMode(id: string): void {
+  selected = new Set([id]);
   showSelection();
 }
 
@@ -187,8 +158,8 @@ function exitSelectMode(): void {
   showSelection();
 }
 
-function toggleSelect(key: Key): void {
-  if (!selected?.delete(key)) selected?.add(key);
+function toggleSelect(id: string): void {
+  if (!selected?.delete(id)) selected?.add(id);
   showSelection();
 }
 

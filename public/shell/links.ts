@@ -2,7 +2,7 @@ import { dialable } from "../common/phone-number.ts";
 import type { Invoice, InvoiceDraftRow } from "../common/records.ts";
 import { STORE_FULL, setText } from "../common/texts.ts";
 import type { Space } from "../core/catalogue/spaces.ts";
-import { customerPosition, customers } from "../core/customers/customers.ts";
+import { customers, findCustomer } from "../core/customers/customers.ts";
 import { AppDB } from "../core/db.ts";
 import { builderMode, preferredBuilder } from "../core/invoices/builder-choice.ts";
 import { takeUpInvoice } from "../core/invoices/unfinished.ts";
@@ -83,24 +83,19 @@ export function callNumber(phone: unknown): void {
 
 /** Opens a customer's profile; says so when there is no such customer. */
 export function openCustomer(id: unknown): void {
-  const position = customerPosition(id);
-  if (position < 0) alert("مشتری پیدا نشد");
-  else openCustomerAt(position);
+  const customer = findCustomer(id);
+  if (!customer) alert("مشتری پیدا نشد");
+  else if (handOver(profileTexts(customer.id))) openPage("customer_view");
 }
 
-/** A profile is opened by the customer's position in the list; the way back to it finds him by his id. */
-const profileTexts = (position: number) => ({
-  viewCustomer: String(position),
-  viewCustomerId: customers()[position]?.id ?? "",
-});
+const positionText = (id: string) => String(customers().findIndex((customer) => customer.id === id));
 
-export function openCustomerAt(position: number): void {
-  if (handOver(profileTexts(position))) openPage("customer_view");
-}
+/** The profile finds the customer by his id; his position in the list is for those who know only that. */
+const profileTexts = (id: string) => ({ viewCustomer: positionText(id), viewCustomerId: id });
 
 /** Opens the customer's form, which leads back to his profile. */
-export function openCustomerForm(position: number): void {
-  const handed = { editCustomerIndex: String(position), ...profileTexts(position) };
+export function openCustomerForm(id: string): void {
+  const handed = { editCustomerIndex: positionText(id), ...profileTexts(id) };
   if (handOver(handed)) openPage("customers");
 }
 
@@ -112,9 +107,9 @@ export function newJobOn(date: string): void {
   if (handOver({ jobPrefillDate: date })) openPage("jobs", { action: "new", date });
 }
 
-/** Opens the form of a new job for a customer; the way back leads to the profile at his position. */
-export function newJobFor(customerId: string, position: number): void {
-  const handed = { jobPrefillCustomerId: customerId, ...profileTexts(position) };
+/** Opens the form of a new job for a customer; the way back leads to his profile. */
+export function newJobFor(customerId: string): void {
+  const handed = { jobPrefillCustomerId: customerId, ...profileTexts(customerId) };
   if (handOver(handed)) openPage("jobs", { action: "new", customerId });
 }
 

@@ -1,5 +1,6 @@
 import { html, nothing, render, type TemplateResult } from "lit-html";
 import { faDigits } from "../common/money.ts";
+import { onDemand } from "../common/on-demand.ts";
 import { pictureAddress } from "../common/picture-address.ts";
 import { publish } from "../common/publish.ts";
 import type { Worker } from "../common/records.ts";
@@ -29,16 +30,12 @@ export function startList(): void {
   publish("render", draw);
 }
 
-let loaded: Promise<typeof import("./sheets.ts")> | undefined;
-
 /** The form and the trash arrive once the list stands. */
-export function loadSheets() {
-  loaded ??= import("./sheets.ts").then((sheets) => {
-    sheets.onWorkerSaved(draw);
-    return sheets;
-  });
-  return loaded;
-}
+export const loadSheets = onDemand(async () => {
+  const sheets = await import("./sheets.ts");
+  sheets.onWorkerSaved(draw);
+  return sheets;
+});
 
 export function draw(): void {
   if (!reordered) syncSelfWorkerFromProfile();

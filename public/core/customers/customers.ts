@@ -1,4 +1,4 @@
-import { newId, sameId, takenIn } from "../../common/ids.ts";
+import { newId, takenIn } from "../../common/ids.ts";
 import { phoneKey } from "../../common/phone-number.ts";
 import type { Customer } from "../../common/records.ts";
 import { finderOf } from "../../common/search.ts";
@@ -9,9 +9,6 @@ import { AppDB } from "../db.ts";
 export const customers = (): Customer[] => AppDB.list("customers");
 
 export const findCustomer = (id: unknown): Customer | null => AppDB.findById("customers", id);
-
-export const customerPosition = (id: unknown): number =>
-  customers().findIndex((customer) => sameId(customer.id, id));
 
 /** A customer's numbers: those of `phones`, else the only one in `phone`. */
 export function getCustomerPhonesArr(customer: Partial<Customer>): string[] {

@@ -5,7 +5,7 @@ import { getCustomerPhonesArr } from "../../core/customers/customers.ts";
 import { showFullPhoto } from "../../media/person-photo.ts";
 import { callNumber, openCustomerForm } from "../../shell/links.ts";
 import { byId } from "../../ui/dom.ts";
-import { customer, customerIndex } from "./page.ts";
+import { customer } from "./page.ts";
 
 /** The head of the profile: who the customer is, and how to reach him. */
 
@@ -53,7 +53,7 @@ export function callCustomer(): void {
   callNumber(phone);
 }
 
-export const editCustomer = () => openCustomerForm(customerIndex());
+export const editCustomer = () => openCustomerForm(customer().id);
 
 function openCustomerProfilePhoto(): void {
   const photo = pictureAddress(customer().image);

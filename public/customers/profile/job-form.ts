@@ -6,11 +6,11 @@ import { newJobFor } from "../../shell/links.ts";
 import { typedIn } from "../../ui/dom.ts";
 import { cancelButton, formSheet, saveButton } from "../../ui/drawn-sheet.ts";
 import { dateField, field, moneyField } from "../../ui/fields.ts";
-import { customer, customerIndex, refresh } from "./page.ts";
+import { customer, refresh } from "./page.ts";
 
 /** The customer's jobs: a new one is made on the jobs screen, a finished one is corrected here. */
 
-export const openJobForm = () => newJobFor(customer().id, customerIndex());
+export const openJobForm = () => newJobFor(customer().id);
 
 const CHOICES = OFFERED.filter((status) => status !== "inprogress");
 

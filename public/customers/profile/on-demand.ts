@@ -1,11 +1,9 @@
+import { onDemand } from "../../common/on-demand.ts";
+
 type Sheets = typeof import("./sheets.ts");
-let loaded: Promise<Sheets> | undefined;
 
 /** Everything that opens over the profile: a bundle of its own, which arrives once the account stands. */
-export function loadSheets(): Promise<Sheets> {
-  loaded ??= import("./sheets.ts");
-  return loaded;
-}
+export const loadSheets = onDemand(() => import("./sheets.ts"));
 
 const opener =
   <A extends unknown[]>(pick: (sheets: Sheets) => (...args: A) => unknown) =>

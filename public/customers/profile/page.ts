@@ -1,7 +1,7 @@
 import { isRealCustomer, sameId } from "../../common/ids.ts";
 import type { Customer, Invoice, Job, Payment } from "../../common/records.ts";
 import { getText } from "../../common/texts.ts";
-import { customerPosition, customers } from "../../core/customers/customers.ts";
+import { customers, findCustomer } from "../../core/customers/customers.ts";
 import { AppDB } from "../../core/db.ts";
 import { Accounting, type CustomerFinance } from "../../core/ledger/accounting.ts";
 import { drawSheets } from "../../ui/drawn-sheet.ts";
@@ -9,29 +9,20 @@ import { drawSheets } from "../../ui/drawn-sheet.ts";
 /** What the parts of the profile share: whom it shows, the account, and the way to draw everything anew. */
 
 let shown: Customer;
-let position = -1;
 
 /** Finds the customer that the last screen handed over; false when there is none any more. */
 export function showHandedCustomer(): boolean {
   const id = getText("viewCustomerId");
-  position = id ? customerPosition(id) : Number.parseInt(getText("viewCustomer"), 10);
-  const found = customers()[position];
+  const found = id ? findCustomer(id) : customers()[Number.parseInt(getText("viewCustomer"), 10)];
   if (found) shown = found;
   return !!found;
 }
 
-/** The customer as stored now; he is followed by his id when the list has changed. */
+/** The customer as stored now, or as he was last. */
 export function customer(): Customer {
-  const all = customers();
-  if (!sameId(all[position]?.id, shown.id)) position = customerPosition(shown.id);
-  shown = all[position] ?? shown;
+  shown = findCustomer(shown.id) ?? shown;
   return shown;
 }
-
-export const customerIndex = (): number => {
-  customer();
-  return position;
-};
 
 export const customerJobs = (): readonly Job[] => Accounting.jobsForCustomer(customer());
 export const customerPayments = (): readonly Payment[] => AppDB.byCustomer("payments", customer().id);

@@ -1,7 +1,4 @@
-let loaded: Promise<typeof import("./more.ts")> | undefined;
+import { onDemand } from "../../common/on-demand.ts";
 
-/** All but the worked days: a bundle of its own, which arrives once those stand. */
-export function loadMore() {
-  loaded ??= import("./more.ts");
-  return loaded;
-}
+/** All but the worked days: a bundle of their own, which arrives once those stand. */
+export const loadMore = onDemand(() => import("./more.ts"));
