@@ -75,6 +75,3 @@ export function faExact(value: number): string {
 export function toman(value: number): string {
   return `${faDigits(value)} تومان`;
 }
-
-/** Equality of sums. */
-export const TOLERANCE = 0.009;

@@ -1,4 +1,3 @@
-import { TOLERANCE } from "./money.ts";
 import type { PayStatus } from "./records.ts";
 
 /** A state as it is shown: its words, and the class that colours them. */
@@ -19,7 +18,7 @@ export const PAY_STATES: Record<PayState, State> = {
 };
 
 export function payStateOf(total: number, paid: number, discount: number): PayStatus {
-  if (total > 0 && paid + discount >= total - TOLERANCE) {
+  if (total > 0 && paid + discount >= total) {
     return discount > 0 && paid < total ? "paid_discount" : "paid";
   }
   return paid > 0 || discount > 0 ? "partial" : "unpaid";

@@ -4,6 +4,7 @@ import type { Invoice, LedgerEntry, Payment, PaymentAllocation } from "../common
 import { AppDB } from "./db.ts";
 import { findInvoice } from "./invoices/invoice.ts";
 import { Accounting } from "./ledger/accounting.ts";
+import { resized, totalOf } from "./ledger/share-out.ts";
 
 /**
  * The one place that writes, edits and removes a receipt: its `Payment` record and its rows in the ledger change
@@ -168,7 +169,7 @@ export function editPayment(id: string, change: PaymentChange): Payment | null {
       if (!lower(creditOfTip(old)!, tip - tipAmount)) return null;
     }
     const resize = (shares: PaymentAllocation[] = []) =>
-      before > 0 && amount !== before ? scaled(shares, amount, before) : shares;
+      before > 0 && amount !== before ? resized(shares, amount, before) : shares;
     if (old.allocations) payment.allocations = resize(old.allocations).map(withRestForgiven);
     const booked = idText(old.customerId) !== "";
     if (booked) payment.ledgerId = ledgerIdOf(old);
@@ -183,13 +184,13 @@ export function editPayment(id: string, change: PaymentChange): Payment | null {
 function lower({ id, amount, allocations = [] }: LedgerEntry, less: number): boolean {
   const left = amount - less;
   if (left <= 0) return Accounting.voidEntry(id);
-  return Accounting.editPaymentEntry(id, { amount: left, allocations: scaled(allocations, left, amount) });
+  return Accounting.editPaymentEntry(id, { amount: left, allocations: resized(allocations, left, amount) });
 }
 
 function changeRow(
   payment: Payment,
   amount: number,
-  resized: boolean,
+  isResized: boolean,
   resize: (shares?: PaymentAllocation[]) => PaymentAllocation[],
 ): boolean {
   const { id, customerId, ledgerId, date, method, note } = payment;
@@ -203,7 +204,7 @@ function changeRow(
     );
   }
   const details = { date, method, note };
-  if (!resized) return Accounting.editPaymentEntry(row.id, details);
+  if (!isResized) return Accounting.editPaymentEntry(row.id, details);
   const { allocations, freed } = Accounting.withFreed(row);
   const shares = resize(allocations).map(asOn(payment));
   return Accounting.editPaymentEntry(row.id, { ...details, amount, allocations: shares, freed });
@@ -237,13 +238,11 @@ export function partsOnJob(payment: RowOwner, jobId: string): { onJob: number; e
   const record = findPayment(payment.id);
   const tip = record ? tipOf(record) : 0;
   const row = rowOf(payment);
-  const total = (shares: readonly PaymentAllocation[] = []) =>
-    shares.reduce((sum, share) => sum + (share?.amount ?? 0), 0);
   if (!row?.allocations?.length) return { onJob: row?.amount ?? 0, elsewhere: tip };
   const shares = Accounting.sharesOnJob(row, jobId);
   // credit that the ledger itself placed somewhere is free to go
   const bound = row.allocations.filter((share) => !shares.includes(share) && !share.autoCredit);
-  return { onJob: total(shares), elsewhere: tip + total(bound) };
+  return { onJob: totalOf(shares), elsewhere: tip + totalOf(bound) };
 }
 
 /**
@@ -266,27 +265,6 @@ export function editPaymentOnJob(
     if (!record) return true;
     const allocations = row.allocations?.map((share) => ({ ...share }));
     return storeChanged({ ...record, ...change, allocations, invoiceId: row.invoiceId, jobId: row.jobId });
-  });
-}
-
-/**
- * Shares of a sum that has changed: whole toman, adding up to the new sum exactly where they covered the old one. Each
- * keeps its exact part of the whole, so that a sum put right is shared as before, however far off it was. One that
- * rounding alone keeps from what its document needed is just that.
- */
-function scaled(shares: readonly PaymentAllocation[], amount: number, before: number): PaymentAllocation[] {
-  let [counted, given] = [0, 0];
-  return shares.map((share, i) => {
-    // less than its part is what its document had need of; with more, it was changed otherwise since
-    const isKept = share.part !== undefined && share.amount <= share.part * before + 1;
-    const exact = isKept ? share.part! : share.amount / before;
-    counted = Math.min(1, counted + exact);
-    const part = Math.round(counted * amount) - given;
-    const { remainBefore = part } = share;
-    const isNearlyWhole = i < shares.length - 1 && Math.abs(part - remainBefore) <= 1;
-    const rounded = isNearlyWhole ? remainBefore : part;
-    given += rounded;
-    return { ...share, amount: rounded, part: exact };
   });
 }
 

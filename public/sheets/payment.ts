@@ -1,5 +1,4 @@
 import { html } from "lit-html";
-import { TOLERANCE } from "../common/money.ts";
 import { PAYMENT_METHODS } from "../core/receipts.ts";
 import { byId } from "../ui/dom.ts";
 import { cancelButton, formSheet, saveButton } from "../ui/drawn-sheet.ts";
@@ -83,7 +82,7 @@ export function openDocumentPayment(choice: DocumentPayment): () => void {
   };
   const save = () => {
     // whatever is typed for a document with nothing left to pay, it takes none of it
-    if (Math.min(state.amount, remain ?? state.amount) <= TOLERANCE) return alert(choice.amountMissing);
+    if (Math.min(state.amount, remain ?? state.amount) <= 0) return alert(choice.amountMissing);
     const said = choice.save({ ...state, note: state.note.trim() });
     if (said === null) return;
     sheet.close();

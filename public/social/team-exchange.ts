@@ -2,6 +2,7 @@ import { idText } from "../common/ids.ts";
 import { isObject, type Json } from "../common/json.ts";
 import { COLLECTIONS, type Collection } from "../common/team-collections.ts";
 import { AppDB } from "../core/db.ts";
+import { ACCOUNT_KEYS, type AccountKey, LEDGER_VERSION } from "../core/ledger/keys.ts";
 import type { Conflicts } from "../core/online/conflicts.ts";
 import { settleConflicts } from "../core/online/settle.ts";
 import { accountId } from "../core/social/session.ts";
@@ -53,11 +54,9 @@ const FORMER = "pelmaro_team_former";
 /** What belongs together when a state is kept or brought back. */
 const STATE_KEYS = [...COLLECTIONS, "ledgerVersion"] as const;
 const MOST_ROUNDS = 3;
-/** They say what a customer owes and has paid. */
-const DOCUMENTS = ["customers", "jobs", "savedInvoices", "payments", "ledger"] as const;
-type Documents = Record<(typeof DOCUMENTS)[number], Json[]>;
+type Documents = Record<AccountKey, Json[]>;
 
-const present = () => Object.fromEntries(DOCUMENTS.map((key) => [key, rows(key)])) as Documents;
+const present = () => Object.fromEntries(ACCOUNT_KEYS.map((key) => [key, rows(key)])) as Documents;
 
 /** The records as texts, to tell whether they changed while a request was on its way. */
 const presentState = (): (string | null)[] => STATE_KEYS.map(storedText);
@@ -95,7 +94,7 @@ export async function pull(teamId: string, server: TeamServer): Promise<PullAnsw
 /** Two phones may have written to one account: whose, and which receipts, now that the others' records are here. */
 function conflictsIn(before: Documents): Conflicts {
   const after = present();
-  const [customers, ...documents] = DOCUMENTS.map((key) => changedBy(before[key], after[key]));
+  const [customers, ...documents] = ACCOUNT_KEYS.map((key) => changedBy(before[key], after[key]));
   const changed = documents.flat();
   // a row of the ledger that never had a receipt stands for itself; that of a deleted one was void
   const known = new Set([
@@ -145,7 +144,7 @@ function takeOver(teamId: string, incoming: Map<Collection, Json[]>, { serverTim
       known[collection] = marksOf(rows(collection).filter(isShared(records)), accountId());
     }
     // a ledger without its version would be built a second time
-    if (incoming.has("ledger") && !AppDB.put("ledgerVersion", 3, { refused: "" })) return false;
+    if (incoming.has("ledger") && !AppDB.put("ledgerVersion", LEDGER_VERSION, { refused: "" })) return false;
     const pulled = { lastPull: typeof serverTime === "string" && serverTime ? serverTime : at, at };
     return (
       AppDB.put(EXCHANGED, { teamId, marks: known }, { refused: "" }) &&

@@ -5,6 +5,7 @@ import { AppDB } from "../../public/core/db.ts";
 import { changeJob } from "../../public/core/jobs/change.ts";
 import { forgiveRemainder, linkInvoice, storeJobPayment } from "../../public/core/jobs/job-money.ts";
 import { Accounting } from "../../public/core/ledger/accounting.ts";
+import { oldestFirst, tickedShares } from "../../public/core/ledger/share-form.ts";
 import {
   editPayment,
   invoicePaidDisc,
@@ -15,7 +16,6 @@ import {
   shareOf,
 } from "../../public/core/receipts.ts";
 import { AppTrash } from "../../public/core/trash/trash.ts";
-import { allocationsOf, oldestFirst } from "../../public/customers/profile/allocation.ts";
 import { phone, seed, stored } from "../store.ts";
 
 /** Runs more seeds, or one: LEDGER_SEEDS=2000, LEDGER_SEED=17. */
@@ -109,7 +109,7 @@ function play(number: number, log: string[]): void {
       const amount = money() + below(2) * 7;
       const lines = oldestFirst(Accounting.buildAllocState({ id: customerId }), amount);
       for (const line of lines) if (line.settlement === "partial" && !below(3)) line.settlement = "discount";
-      const allocations = allocationsOf(lines);
+      const allocations = tickedShares(lines);
       const tipAmount = below(2) && amount - allocations.reduce((sum, share) => sum + share.amount, 0);
       savePayment({ ...received(amount), customerId, tipAmount, allocations });
     },

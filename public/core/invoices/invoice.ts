@@ -1,6 +1,6 @@
 import { isRealCustomer } from "../../common/ids.ts";
 import { addDays, daysBetween, type JalaliDay, jalaliPartsToIso, jalaliText } from "../../common/jalali.ts";
-import { readNumber, TOLERANCE } from "../../common/money.ts";
+import { readNumber } from "../../common/money.ts";
 import type { Invoice, InvoiceLine, PayStatus } from "../../common/records.ts";
 import { AppDB } from "../db.ts";
 import type { InvoiceSettings } from "./settings.ts";
@@ -272,9 +272,9 @@ export function payState(invoice: Invoice, stored?: Invoice | null): PayStatus {
   const total = readNumber(invoice.total);
   const paid = readNumber(invoice.paidAmount);
   const settled = paid + readNumber(invoice.settledDiscount);
-  if (total <= 0 || paid >= total - TOLERANCE) return "paid";
-  if (settled >= total - TOLERANCE) return "paid_discount";
-  if (settled > TOLERANCE) return "partial";
+  if (total <= 0 || paid >= total) return "paid";
+  if (settled >= total) return "paid_discount";
+  if (settled > 0) return "partial";
   return stored && stored.paidAmount === undefined ? (stored.status ?? "unpaid") : "unpaid";
 }
 

@@ -1,4 +1,3 @@
-import { TOLERANCE } from "../../common/money.ts";
 import type { Invoice } from "../../common/records.ts";
 import { AppDB } from "../db.ts";
 import { Accounting } from "../ledger/accounting.ts";
@@ -16,7 +15,7 @@ function isOpen(invoice: Invoice): boolean {
   const { paid, discount } = invoice.customerId
     ? attempt(() => Accounting.paidOnInvoice(invoice), stored)
     : stored;
-  return paid < total && paid + discount < total - TOLERANCE;
+  return paid < total && paid + discount < total;
 }
 
 /** One damaged account must not take the whole screen with it. */

@@ -1,6 +1,5 @@
 import { amountOf } from "../../common/money.ts";
 import { publish } from "../../common/publish.ts";
-import { buildAllocState, sumCheckedAlloc, toggleCheck } from "./allocation.ts";
 import { syncChargesFromDocuments } from "./charges.ts";
 import {
   addBonus,
@@ -83,6 +82,7 @@ import {
   voidPaymentsAndDiscountsForRef,
 } from "./removal.ts";
 import { settleAccounts } from "./settle.ts";
+import { buildAllocState, sumCheckedAlloc, toggleCheck } from "./share-form.ts";
 import { cleanupOrphanLedger, releaseGoneDocuments } from "./shares.ts";
 import { expandAllocationsForJobs, shareForJob, sharesOnJob } from "./spread.ts";
 import { withFreed } from "./surplus.ts";
@@ -180,10 +180,10 @@ export const Accounting = {
   documentOwner,
 };
 
-export type { AllocStateEntry, ToggleOutcome } from "./allocation.ts";
 export type { PaymentOptions } from "./booking.ts";
 export type { CustomerRef, DocumentType } from "./documents.ts";
 export type { ChargeLine, CustomerFinance } from "./finance.ts";
 export type { JobAmountProposal, LinkChoice } from "./links.ts";
+export type { AllocStateEntry, ToggleOutcome } from "./share-form.ts";
 
 publish("Accounting", Accounting);

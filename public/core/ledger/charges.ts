@@ -1,5 +1,4 @@
 import { ANON, idText, isRealCustomer } from "../../common/ids.ts";
-import { TOLERANCE } from "../../common/money.ts";
 import type { Invoice, Job, LedgerEntry } from "../../common/records.ts";
 import { bookPayment } from "./booking.ts";
 import {
@@ -108,7 +107,7 @@ export function fitDiscounts(customerId: string): void {
     const given = row.given ?? row.amount;
     const amount = Math.min(given, open);
     left.set(debt.key, open - amount);
-    if (amount <= TOLERANCE) {
+    if (!amount) {
       if (!row.voided) voidRow(row, NOTHING_OWED);
       continue;
     }
@@ -229,7 +228,7 @@ const unbookedPayments = derived(["payments"], () => {
 
 function chargeOfJob(job: Job): Charge {
   const billed = sum(findInvoicesForJob(job.id), (invoice) => invoice.total);
-  const withInvoices = billed > (job.amount ?? 0) + TOLERANCE;
+  const withInvoices = billed > (job.amount ?? 0);
   return {
     refType: "job",
     refId: job.id,

@@ -1,5 +1,5 @@
 import { idText, isRealCustomer } from "../../common/ids.ts";
-import { amountOf, TOLERANCE } from "../../common/money.ts";
+import { amountOf } from "../../common/money.ts";
 import { compare } from "../../common/order.ts";
 import type { LedgerEntry } from "../../common/records.ts";
 import { refit } from "./charges.ts";
@@ -16,6 +16,7 @@ import {
 } from "./entries.ts";
 import { calcCustomerFinance, getChargeLines } from "./finance.ts";
 import { documentsNamed } from "./paid.ts";
+import { shareOut, totalOf } from "./share-out.ts";
 import { records, tipOf, touch } from "./store.ts";
 import { sum, todayISO } from "./values.ts";
 
@@ -45,38 +46,35 @@ export const addBonus = recordBonus;
 
 /** The part of a payment that pays nothing yet. */
 function paymentFreeAmount(row: LedgerEntry): number {
-  const amount = row.amount;
+  const { amount, allocations } = row;
   if (row.type !== "payment" || row.voided || amount <= 0) return 0;
-  if (row.allocations?.length) {
-    return Math.max(0, amount - sum(row.allocations, (share) => share.amount));
-  }
+  if (allocations?.length) return Math.max(0, amount - totalOf(allocations));
   return documentsNamed(row).size ? 0 : amount;
 }
 
 const freePayments = (customerId: unknown): LedgerEntry[] =>
-  activeLedger(customerId).filter((row) => paymentFreeAmount(row) > TOLERANCE);
+  activeLedger(customerId).filter((row) => paymentFreeAmount(row) > 0);
 
 /** Spends the customer's free payments on the open lines, oldest first; answers how much. */
 export function applyCustomerCredit(customerId: unknown): number {
   if (!isRealCustomer(customerId)) return 0;
   const id = idText(customerId);
   return change(() => {
-    const open = getChargeLines({ id }).filter((line) => line.remain > TOLERANCE);
+    const open = getChargeLines({ id }).filter((line) => line.remain > 0);
     const payments = open.length ? freePayments(id) : [];
     let applied = 0;
     for (const { type, refId, remain } of open) {
       let need = remain;
-      for (const payment of payments) {
-        if (need <= TOLERANCE) break;
-        const take = Math.round(Math.min(paymentFreeAmount(payment), need));
-        if (take <= 0) continue;
+      shareOut(need, payments.map(paymentFreeAmount)).forEach((amount, i) => {
+        if (!amount) return;
+        const payment = payments[i]!;
+        const settlement = amount === need ? "full" : "partial";
         payment.allocations ??= [];
-        const settlement = take >= need - TOLERANCE ? "full" : "partial";
-        payment.allocations.push({ type, refId, amount: take, settlement, autoCredit: true });
+        payment.allocations.push({ type, refId, amount, settlement, autoCredit: true });
         changed(payment);
-        need -= take;
-        applied += take;
-      }
+        need -= amount;
+        applied += amount;
+      });
     }
     if (applied) refit(id);
     return applied;
@@ -132,18 +130,13 @@ export function convertCreditToTip(customerId: unknown, amount?: unknown): numbe
   return change<number | null>(() => {
     const asked = amountOf(amount);
     const wanted = Math.round(asked > 0 ? asked : calcCustomerFinance({ id }, { light: true }).credit);
-    let left = wanted;
     const oldestFirst = freePayments(id).sort((a, b) => compare(a.date, b.date));
     const taken = new Map<LedgerEntry, number>();
-    for (const payment of oldestFirst) {
-      const take = Math.min(Math.floor(paymentFreeAmount(payment) + TOLERANCE), left);
-      if (take <= 0) continue;
-      shrink(payment, take);
-      taken.set(payment, take);
-      left -= take;
-    }
-    const converted = wanted - left;
+    shareOut(wanted, oldestFirst.map(paymentFreeAmount)).forEach((take, i) => {
+      if (take) taken.set(oldestFirst[i]!, take);
+    });
     if (taken.size) {
+      for (const [payment, take] of taken) shrink(payment, take);
       raiseTips(taken);
       // a tip for each receipt: it goes with the one that it came from
       for (const [row, take] of taken) {
@@ -152,13 +145,12 @@ export function convertCreditToTip(customerId: unknown, amount?: unknown): numbe
       }
       refit(id);
     }
-    return taken.size ? converted : 0;
+    return sum([...taken.values()], (take) => take);
   }, null);
 }
 
 function shrink(payment: LedgerEntry, take: number): void {
-  const rest = Math.max(0, payment.amount - take);
-  payment.amount = rest > TOLERANCE ? rest : 0;
+  payment.amount -= take;
   payment.note = `${payment.note ? `${payment.note} · ` : ""}تبدیل ${take} به انعام`;
   if (payment.amount) changed(payment);
   else voidRow(payment);
@@ -202,15 +194,16 @@ export const discountBalance = (customer: CustomerRef, date: string): number | n
     const customerId = idText(customer?.id);
     const { net, openLines } = calcCustomerFinance(customer);
     const common = { customerId, date, note: "تخفیف مانده حساب" };
-    let left = net;
-    for (const { type: refType, refId, remain } of openLines) {
-      if (left <= 0) break;
-      const amount = Math.min(remain, left);
-      forgive({ ...common, amount, refType, refId });
-      left -= amount;
-    }
+    const parts = shareOut(
+      net,
+      openLines.map((line) => line.remain),
+    );
+    openLines.forEach(({ type: refType, refId }, i) => {
+      if (parts[i]) forgive({ ...common, amount: parts[i], refType, refId });
+    });
     // a debt that no document stands behind
-    if (left > 0.5) forgive({ ...common, amount: Math.round(left) }, "bal");
+    const left = net - sum(parts, (part) => part);
+    if (left > 0) forgive({ ...common, amount: left }, "bal");
     refit(customerId);
     return Math.max(0, net);
   }, null);

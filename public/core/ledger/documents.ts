@@ -1,5 +1,4 @@
 import { idText, isRealCustomer, sameId } from "../../common/ids.ts";
-import { TOLERANCE } from "../../common/money.ts";
 import type { Customer, Invoice, Job } from "../../common/records.ts";
 import { AppDB } from "../db.ts";
 import { derived, records } from "./store.ts";
@@ -174,7 +173,7 @@ export function jobEffectiveChargeAmount(job?: Job | null): number {
   if (!job?.id || job.status === "cancelled" || job.kind === "appointment") return 0;
   const amount = job.amount ?? 0;
   const invoices = invoicesUnderJob(job);
-  if (amount > TOLERANCE && invoices.some(isApplied)) return amount;
+  if (amount > 0 && invoices.some(isApplied)) return amount;
   return Math.max(
     amount,
     sum(

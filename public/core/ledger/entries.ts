@@ -95,7 +95,7 @@ export function addEntry(row: NewEntry, prefix = "led"): LedgerEntry {
   row.id ||= newId(prefix, hasEntry);
   row.createdAt ||= new Date().toISOString();
   row.voided = false;
-  row.amount = amountOf(row.amount);
+  row.amount = Math.round(amountOf(row.amount));
   const entry = row as LedgerEntry;
   entered.rows.push(entry);
   touchAdded("ledger", entry);

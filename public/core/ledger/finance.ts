@@ -1,6 +1,6 @@
 import { idText } from "../../common/ids.ts";
-import { TOLERANCE } from "../../common/money.ts";
 import { compare } from "../../common/order.ts";
+import { payStateOf } from "../../common/pay-state.ts";
 import type { PayStatus } from "../../common/records.ts";
 import { syncChargesFromDocuments } from "./charges.ts";
 import {
@@ -16,7 +16,7 @@ import {
   linkedJobId,
 } from "./documents.ts";
 import { activeLedger, change, chargesOf, followUp, type Paid, voidRow } from "./entries.ts";
-import { jobEffectivePaid, paidOnRef, payStatusFromAmounts, syncAllPaidFlags } from "./paid.ts";
+import { jobEffectivePaid, paidOnRef, syncAllPaidFlags } from "./paid.ts";
 import { cleanupOrphanLedger } from "./shares.ts";
 import { dayOf, sum } from "./values.ts";
 
@@ -97,8 +97,7 @@ function totalsOf(customer: CustomerRef, { light, fix, sync }: FinanceOptions) {
     if (type in totals) totals[type as keyof typeof totals] += Math.max(0, amount);
   }
   const { charge: charged, payment: paid, discount, bonus: bonusTotal } = totals;
-  const difference = charged - paid - discount;
-  const net = Math.abs(difference) > TOLERANCE ? difference : 0;
+  const net = charged - paid - discount;
   const [balance, credit] = [Math.max(0, net), Math.max(0, -net)];
   return { charged, paid, discount, bonusTotal, net, balance, credit, allocatedPaid: paid };
 }
@@ -119,7 +118,7 @@ function linesOf(customer: CustomerRef): ChargeLine[] {
     { paid, discount }: Paid,
   ) => {
     const remain = Math.max(0, line.total - paid - discount);
-    const status = payStatusFromAmounts(line.total, paid, discount);
+    const status = payStateOf(line.total, paid, discount);
     lines.push({ ...line, key: `${line.type}:${line.refId}`, paid, discount, remain, status });
   };
 
@@ -170,7 +169,7 @@ export const autoFixLedgerIfNeeded = (customer: CustomerRef): boolean =>
       syncChargesFromDocuments(customer);
       const booked = activeLedger(customer.id).filter((row) => row.type === "charge");
       const expected = expectedChargeFromDocuments(customer);
-      if (Math.abs(sum(booked, (row) => row.amount) - expected) <= 1 || !documentsComplete()) return;
+      if (sum(booked, (row) => row.amount) === expected || !documentsComplete()) return;
       hardRebuildCustomerFinance(customer.id);
       rebuilt = true;
     });
@@ -205,7 +204,7 @@ export function validateCustomer(customer: CustomerRef, known?: CustomerFinance)
   if (!customer?.id) return ["مشتری نامعتبر"];
   const { lines } = known ?? calcCustomerFinance(customer);
   const overpaid = lines
-    .filter((line) => line.paid + line.discount > line.total + TOLERANCE)
+    .filter((line) => line.paid + line.discount > line.total)
     .map((line) => `پرداخت+تخفیف بیش از مبلغ: ${line.title || line.key}`);
   const chargedTwice = invoicesForCustomer(customer)
     .filter(

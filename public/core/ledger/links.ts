@@ -1,5 +1,5 @@
 import { ANON, idText, isRealCustomer, sameId } from "../../common/ids.ts";
-import { amountOf, TOLERANCE } from "../../common/money.ts";
+import { amountOf } from "../../common/money.ts";
 import type { Invoice, InvoiceLink, Job } from "../../common/records.ts";
 import { wasPaidByNobody } from "./charges.ts";
 import {
@@ -106,12 +106,12 @@ export function saveInvoice(invoice: Invoice, choice?: LinkChoice): Invoice | nu
       findJob(linkedJobId(before))?.customerId,
       held?.job.customerId,
     ];
-    const total = invoice.total ?? 0;
+    const total = Math.round(invoice.total ?? 0);
 
     const stays = held && !isAnothers(invoice, held.job) && (!jobId || held.job === job) ? held : null;
     if (held && !stays) setAmount(held.job, amountWithout(held.job, held));
     const share = stays?.job === job ? stays : null;
-    const saved: Invoice = { ...invoice, jobId, linkedJobId: jobId };
+    const saved: Invoice = { ...invoice, total, jobId, linkedJobId: jobId };
     if (before && before.customerId !== saved.customerId) delete saved.formerParty;
     const apart = !!job && isAnothers(saved, job);
     // without a job of its customer it is charged on its own, whatever its flags said while it had one
@@ -291,13 +291,13 @@ export function proposeJobAmountIncrease(jobId: unknown, pending?: PendingInvoic
   const current = job?.amount ?? 0;
   const without = job ? amountWithout(job, share) : 0;
   const linked = job ? sumLinkedInvoiceTotals(jobId, pending) : 0;
-  const total = job && linked < TOLERANCE ? invTotal : linked;
+  const total = job && linked <= 0 ? invTotal : linked;
   return {
-    needed: !!job && !isAnothers(pending ?? {}, job) && (invTotal > TOLERANCE || total > TOLERANCE),
+    needed: !!job && !isAnothers(pending ?? {}, job) && (invTotal > 0 || total > 0),
     job,
     sum: total,
     current,
-    mode: !job ? "none" : current > TOLERANCE ? "linked" : "empty",
+    mode: !job ? "none" : current > 0 ? "linked" : "empty",
     invTotal,
     prevInvTotal: share?.total ?? 0,
     alreadyInJobAmount: share !== null,

@@ -1,12 +1,5 @@
 import { idText, newId } from "../../common/ids.ts";
-import type {
-  CustomerBonus,
-  Invoice,
-  Job,
-  LedgerEntry,
-  Payment,
-  PaymentAllocation,
-} from "../../common/records.ts";
+import type { CustomerBonus, Invoice, Job, LedgerEntry, Payment } from "../../common/records.ts";
 import { AppDB } from "../db.ts";
 import {
   type DocumentType,
@@ -18,13 +11,14 @@ import {
   jobEffectiveChargeAmount,
   linkedJobId,
 } from "./documents.ts";
+import { LEDGER_VERSION } from "./keys.ts";
+import { withinAmount } from "./share-out.ts";
 import { holdUnstored, ledgerIsUnstored, records, stepRuns, tipOf } from "./store.ts";
 import { dayOf, refKey, todayISO } from "./values.ts";
 
 /** Brings the data of the time before the ledger into it, once. */
 
 const VERSION_KEY = "ledgerVersion";
-const CURRENT = 3;
 const RETRY_MS = 10_000;
 let refusedAt = Number.NEGATIVE_INFINITY;
 let broken = false;
@@ -40,7 +34,7 @@ export function ledgerVersion(): number {
  */
 export function ensureMigrated(): void {
   if (stepRuns()) return;
-  if (ledgerVersion() >= CURRENT && !AppDB.isDamaged("ledger")) {
+  if (ledgerVersion() >= LEDGER_VERSION && !AppDB.isDamaged("ledger")) {
     holdUnstored(null);
     return;
   }
@@ -58,7 +52,7 @@ export function ensureMigrated(): void {
 export function migrateIfNeeded(): boolean {
   const version = ledgerVersion();
   // an unreadable ledger is made anew before anybody judges by its absence
-  if (version >= CURRENT && !AppDB.isDamaged("ledger")) return true;
+  if (version >= LEDGER_VERSION && !AppDB.isDamaged("ledger")) return true;
   const before = records("ledger");
   // rows of later operations say that the older data was booked before them: only the stamp is lost
   const isBooked = version > 0 ? before.length > 0 : before.some((row) => !row.migrated);
@@ -66,7 +60,7 @@ export function migrateIfNeeded(): boolean {
   const stored = AppDB.atomically(
     () =>
       (!ledger || AppDB.put("ledger", ledger, { refused: "" })) &&
-      AppDB.put(VERSION_KEY, CURRENT, { refused: "" }),
+      AppDB.put(VERSION_KEY, LEDGER_VERSION, { refused: "" }),
   );
   if (!stored) holdUnstored(ledger ?? before);
   return stored;
@@ -193,16 +187,6 @@ function isForgivenOnJob(record: Job | Invoice): boolean {
 const isLiveTip = (bonus: CustomerBonus | null): bonus is CustomerBonus =>
   !!bonus?.customerId && !bonus.converted && (bonus.amount ?? 0) > 0;
 
-/** The shares of a payment, as far as its money goes: a part of it may have become a tip since. */
-function within(shares: readonly PaymentAllocation[] = [], amount: number): PaymentAllocation[] {
-  let left = amount;
-  return shares.flatMap((share) => {
-    const part = Math.min(share.amount, left);
-    left -= part;
-    return part === share.amount ? [share] : part > 0 ? [{ ...share, amount: part }] : [];
-  });
-}
-
 const paymentRow = (payment: Payment, amount: number, now: string): LedgerEntry => ({
   id: `led_${payment.id || newId("pay")}`,
   customerId: payment.customerId,
@@ -213,7 +197,8 @@ const paymentRow = (payment: Payment, amount: number, now: string): LedgerEntry 
   method: payment.method || "",
   refType: payment.invoiceId ? "invoice" : null,
   refId: payment.invoiceId || null,
-  allocations: within(payment.allocations, amount),
+  // a part of its money may have become a tip since
+  allocations: withinAmount(payment.allocations, amount),
   proofImage: payment.proofImage ?? null,
   createdAt: payment.createdAt || now,
   paymentId: payment.id,

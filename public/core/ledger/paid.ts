@@ -1,5 +1,6 @@
 import { ANON, idText, isRealCustomer } from "../../common/ids.ts";
 import { amountOf } from "../../common/money.ts";
+import { payStateOf } from "../../common/pay-state.ts";
 import type { Invoice, Job, LedgerEntry, PayStatus } from "../../common/records.ts";
 import {
   type DocumentType,
@@ -132,12 +133,9 @@ export function invoiceRemainAmount(customerId: unknown, invoice?: Invoice | nul
   return Math.max(0, (invoice.total ?? 0) - paid - discount);
 }
 
-/** Compared exactly: a document short of a fraction is not paid. */
-export function payStatusFromAmounts(total: unknown, paid: unknown, discount: unknown): PayStatus {
-  const [whole, money, forgiven] = [amountOf(total), amountOf(paid), amountOf(discount)];
-  if (whole > 0 && money + forgiven >= whole) return forgiven > 0 && money < whole ? "paid_discount" : "paid";
-  return money > 0 || forgiven > 0 ? "partial" : "unpaid";
-}
+/** As `payStateOf`, of amounts in any form. */
+export const payStatusFromAmounts = (total: unknown, paid: unknown, discount: unknown): PayStatus =>
+  payStateOf(amountOf(total), amountOf(paid), amountOf(discount));
 
 /** Rewrites the paid amounts and statuses on the customer's invoices, then jobs; on everybody's without an id. */
 export const syncInvoicePaidFlags = (customerId?: unknown): boolean =>
@@ -152,7 +150,7 @@ export const syncInvoicePaidFlags = (customerId?: unknown): boolean =>
       const ofLedger =
         isRealCustomer(owner) || paid || discount || (owner && bookedOn.has(refKey("invoice", invoice.id)));
       if (!ofLedger) continue;
-      const status = payStatusFromAmounts(invoice.total, paid, discount);
+      const status = payStateOf(invoice.total ?? 0, paid, discount);
       mark("savedInvoices", invoice, { paidAmount: paid, settledDiscount: discount, status });
     }
     syncJobPaidFlags(customerId);
@@ -176,7 +174,7 @@ export const syncJobPaidFlags = (customerId?: unknown): boolean =>
     for (const job of jobs) {
       if (!job) continue;
       const { paid, discount } = jobEffectivePaid(job.customerId, job.id);
-      const payStatus = payStatusFromAmounts(job.amount, paid, discount);
+      const payStatus = payStateOf(job.amount ?? 0, paid, discount);
       mark("jobs", job, { paidAmount: paid, settledDiscount: discount, payStatus });
     }
     return true;

@@ -8,6 +8,7 @@ import { documentOwner } from "./documents.ts";
 import { accountOf, change, changed, followUp, isStanding, reviveRow, voidRow } from "./entries.ts";
 import { hardRebuildCustomerFinance } from "./finance.ts";
 import { settle } from "./settle.ts";
+import { totalOf } from "./share-out.ts";
 import {
   documentsOfJob,
   expandAllocationsForJobs,
@@ -135,8 +136,8 @@ export const changePaymentOnJob = (
     const onJob = sharesOnJob(row, jobId);
     const stays = (share: PaymentAllocation) => !share.autoCredit || amount === row.amount;
     const others = (row.allocations ?? []).filter((share) => share && !onJob.includes(share) && stays(share));
-    const left = amount - sum(others, (share) => share.amount);
-    const isWhole = onJob.length > 0 && sum(row.allocations ?? [], (share) => share.amount) >= row.amount;
+    const left = amount - totalOf(others);
+    const isWhole = onJob.length > 0 && totalOf(row.allocations) >= row.amount;
     const forgiven = isWhole ? forgivenBefore(row, jobId) : undefined;
     if (left < 0) return null;
     // taken off the job first, which then needs again what this payment paid

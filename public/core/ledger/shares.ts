@@ -1,9 +1,9 @@
 import { idText, sameId } from "../../common/ids.ts";
-import { TOLERANCE } from "../../common/money.ts";
 import type { LedgerEntry, Payment, PaymentAllocation } from "../../common/records.ts";
 import { type DocumentType, documentOwner, documentsComplete, findDocument } from "./documents.ts";
 import { activeLedger, change, changed, isStanding, MOVED_AWAY, standingLedger, voidRow } from "./entries.ts";
 import { documentsNamed, type PaymentLike } from "./paid.ts";
+import { shared, shareOut, totalOf } from "./share-out.ts";
 import { UNBOUND } from "./spread.ts";
 import { records, replaceRecords, touch } from "./store.ts";
 import { refKey, sum } from "./values.ts";
@@ -76,21 +76,21 @@ export function cutShares(
   isCut: (share: PaymentAllocation) => boolean,
   most = Number.POSITIVE_INFINITY,
 ): number {
-  let cut = 0;
-  const freed: PaymentAllocation[] = [];
-  const allocations = sharesIn(row).flatMap((share) => {
-    const part = isCut(share) ? Math.min(most - cut, share.amount) : 0;
-    if (part <= TOLERANCE) return [share];
-    cut += part;
-    freed.push({ ...share, amount: part });
-    const amount = share.amount - part;
-    return amount > TOLERANCE ? [{ ...share, amount }] : [];
-  });
-  if (!cut) return 0;
+  const shares = sharesIn(row);
+  const parts = shareOut(
+    most,
+    shares.map((share) => (isCut(share) ? share.amount : 0)),
+  );
+  const freed = shared(shares, parts).filter((share) => share.amount);
+  if (!freed.length) return 0;
+  const allocations = shared(
+    shares,
+    shares.map((share, i) => share.amount - parts[i]!),
+  );
   Object.assign(row, { allocations }, allocations.length ? {} : UNBOUND);
   row.freed = [...(row.freed ?? []), ...freed];
   changed(row);
-  return cut;
+  return totalOf(freed);
 }
 
 /** The shares of a payment; one without any belongs whole to the document it names. */
@@ -109,7 +109,7 @@ export function cutPayments(rows: readonly LedgerEntry[], gone: Gone): void {
     const amount = row.amount;
     const rest = without(row, amount, gone);
     cut.set(row, amount - rest.amount);
-    if (rest.amount <= TOLERANCE) {
+    if (!rest.amount) {
       voidRow(row);
     } else {
       Object.assign(row, rest);
@@ -131,7 +131,7 @@ export function mirrorInPayments(cut: ReadonlyMap<LedgerEntry, number>): void {
     const row = payment && findRow(payment);
     if (!row) continue;
     const amount = payment.amount - (cut.get(row) ?? 0);
-    if (amount <= TOLERANCE) spent.add(payment);
+    if (amount <= 0) spent.add(payment);
     // what a voided row leaves of its receipt is a tip
     const left = isStanding(row);
     const allocations = left ? (row.allocations ?? []).map((share) => ({ ...share })) : [];
@@ -186,7 +186,7 @@ function without(payment: PaymentLike, amount: number, gone: Gone) {
   const named = namedBy(payment, kept, gone);
   // credit that the ledger itself placed there was not paid for it; a payment without shares belongs whole to what it names
   const own = shares.filter((share) => !kept.includes(share) && !share.autoCredit);
-  const removed = shares.length ? sum(own, (share) => share.amount) : documentsNamed(named).size ? 0 : amount;
+  const removed = shares.length ? totalOf(own) : documentsNamed(named).size ? 0 : amount;
   const free = shares.length > 0 && !kept.length;
   return {
     amount: Math.max(0, amount - removed),
@@ -225,10 +225,10 @@ export function moveToJob(
   limit: number,
 ): void {
   let left = limit;
-  const take = (amount: number) => {
-    const part = Math.min(amount, left);
-    left -= part;
-    return part;
+  const take = (amounts: number[]) => {
+    const parts = shareOut(left, amounts);
+    left -= sum(parts, (part) => part);
+    return parts;
   };
   const onInvoice = (type: unknown, id: unknown) => refKey(type, id) === refKey("invoice", invoiceId);
   const moved = new Map<LedgerEntry, number>();
@@ -237,10 +237,11 @@ export function moveToJob(
     const shares: PaymentAllocation[] = row.allocations?.length
       ? row.allocations
       : [{ type: "invoice", refId: invoiceId, amount: row.amount }];
-    row.allocations = shares.flatMap((share) => {
+    const parts = take(shares.map(({ type, refId, amount }) => (onInvoice(type, refId) ? amount : 0)));
+    row.allocations = shares.flatMap((share, i) => {
       if (!onInvoice(share.type, share.refId)) return [share];
-      const amount = share.amount;
-      const part = take(amount);
+      const { amount } = share;
+      const part = parts[i]!;
       const { autoCredit } = share;
       const toJob: PaymentAllocation = { type: "job", refId: jobId, amount: part, settlement: "partial" };
       if (autoCredit) toJob.autoCredit = true;
@@ -251,7 +252,7 @@ export function moveToJob(
   }
   for (const row of rows) {
     if (row.type !== "discount" || row.voided || !onInvoice(row.refType, row.refId)) continue;
-    const part = take(row.amount);
+    const [part] = take([row.amount]);
     if (!part) continue;
     Object.assign(row, { refType: "job", refId: jobId, amount: part });
     changed(row);

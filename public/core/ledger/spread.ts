@@ -1,5 +1,4 @@
 import { idText, isRealCustomer } from "../../common/ids.ts";
-import { TOLERANCE } from "../../common/money.ts";
 import { compare } from "../../common/order.ts";
 import type { Invoice, PaymentAllocation } from "../../common/records.ts";
 import {
@@ -10,6 +9,7 @@ import {
   jobEffectiveChargeAmount,
 } from "./documents.ts";
 import { invoiceRemainAmount, jobEffectivePaid, type PaymentLike } from "./paid.ts";
+import { shareOut, totalOf } from "./share-out.ts";
 import { refKey } from "./values.ts";
 
 /** Which documents a payment pays, and with how much: its shares. */
@@ -32,21 +32,22 @@ function spreadOverInvoices(
   taken: Map<string, number>,
 ): PaymentAllocation[] {
   const { refId, remainBefore } = share;
-  const spread: PaymentAllocation[] = [];
-  let left = share.amount;
-  for (const invoice of invoicesPaidThrough(refId, customerId)) {
-    if (left <= TOLERANCE) break;
-    const need = invoiceRemainAmount(customerId, invoice) - (taken.get(invoice.id) ?? 0);
-    const amount = Math.round(Math.min(need, left));
-    if (need <= TOLERANCE || !amount) continue;
-    const settlement = amount >= need - TOLERANCE ? "full" : "partial";
-    spread.push({ type: "invoice", refId: invoice.id, amount, settlement, remainBefore: need });
-    taken.set(invoice.id, (taken.get(invoice.id) ?? 0) + amount);
-    left = Math.round((left - amount) * 100) / 100;
-  }
+  const invoices = invoicesPaidThrough(refId, customerId);
+  const needs = invoices.map(
+    (invoice) => invoiceRemainAmount(customerId, invoice) - (taken.get(invoice.id) ?? 0),
+  );
+  const spread = shareOut(share.amount, needs).flatMap((amount, i): PaymentAllocation[] => {
+    if (!amount) return [];
+    const { id } = invoices[i]!;
+    const need = needs[i]!;
+    taken.set(id, (taken.get(id) ?? 0) + amount);
+    const settlement = amount === need ? "full" : "partial";
+    return [{ type: "invoice", refId: id, amount, settlement, remainBefore: need }];
+  });
+  const left = share.amount - totalOf(spread);
   const before = remainBefore === undefined ? {} : { remainBefore };
   const forgiven = share.settlement === "discount" ? forgivenOn(share) : 0;
-  if (left > TOLERANCE) {
+  if (left > 0) {
     const settlement = share.settlement === "discount" ? "partial" : (share.settlement ?? "partial");
     spread.push({ type: "job", refId, amount: left, settlement, ...before });
   }

@@ -1,4 +1,3 @@
-import { TOLERANCE } from "../../common/money.ts";
 import type { LedgerEntry, PaymentAllocation } from "../../common/records.ts";
 import { givenOn } from "./charges.ts";
 import {
@@ -15,6 +14,7 @@ import {
 } from "./documents.ts";
 import { activeLedger, changed, type Paid } from "./entries.ts";
 import { jobEffectivePaid, paidOnRef } from "./paid.ts";
+import { shared, shareOut, totalOf, withinAmount } from "./share-out.ts";
 import { cutShares, mirrorInPayments, sharesIn } from "./shares.ts";
 import { referencesOf } from "./spread.ts";
 import { refKey, sum } from "./values.ts";
@@ -46,7 +46,7 @@ export function releaseSurplus(customerId: string): void {
 function release(customerId: string, documents: string[], charged: number, sums: Paid): void {
   const paid = sums.paid - releasePlaced(customerId, documents, charged, sums);
   let surplus = Math.min(paid, paid + sums.discount - charged);
-  if (surplus <= TOLERANCE) return;
+  if (surplus <= 0) return;
   for (const document of documents) {
     for (const row of newestPayments(customerId)) {
       surplus -= cutShares(row, (share) => refKey(share.type, share.refId) === document, surplus);
@@ -57,9 +57,9 @@ function release(customerId: string, documents: string[], charged: number, sums:
 /** Credit that the ledger itself placed on a document never takes the place of what was forgiven there. */
 function releasePlaced(customerId: string, documents: string[], charged: number, sums: Paid): number {
   const given = givenOn(customerId, documents);
-  const surplus = given > sums.discount + TOLERANCE ? sums.paid + Math.min(given, charged) - charged : 0;
+  const surplus = given > sums.discount ? sums.paid + Math.min(given, charged) - charged : 0;
   let cut = 0;
-  for (const row of surplus > TOLERANCE ? newestPayments(customerId) : []) {
+  for (const row of surplus > 0 ? newestPayments(customerId) : []) {
     const { freed } = row;
     const isPlaced = ({ type, refId, autoCredit }: PaymentAllocation) =>
       !!autoCredit && documents.includes(refKey(type, refId));
@@ -84,19 +84,16 @@ export function returnFreed(customerId: string): void {
   for (const row of newestPayments(customerId).reverse()) {
     for (const share of row.freed ?? []) {
       const need = Math.min(share.amount, remainOf(customerId, share));
-      if (need <= TOLERANCE) continue;
+      if (need <= 0) continue;
       const isOther = (one: PaymentAllocation) =>
         !!one.autoCredit && refKey(one.type, one.refId) !== refKey(share.type, share.refId);
-      const bound = sum(sharesIn(row), (one) => one.amount);
-      const free = Math.max(0, row.amount - bound);
+      const free = Math.max(0, row.amount - totalOf(sharesIn(row)));
       const taken = Math.min(need, free + takeBack(row, isOther, need - free));
-      if (taken <= TOLERANCE) continue;
-      const rest = (row.freed ?? []).flatMap((one) =>
-        one !== share
-          ? [one]
-          : one.amount - taken > TOLERANCE
-            ? [{ ...one, amount: one.amount - taken }]
-            : [],
+      if (taken <= 0) continue;
+      const freed = row.freed ?? [];
+      const rest = shared(
+        freed,
+        freed.map((one) => (one === share ? one.amount - taken : one.amount)),
       );
       const allocations = joined(row.allocations ?? [], { ...share, amount: taken });
       Object.assign(row, { allocations }, referencesOf(allocations, {}));
@@ -119,11 +116,9 @@ export function withFreed(row: LedgerEntry): Pick<LedgerEntry, "allocations" | "
   const { allocations: shares = [], freed = [] } = row;
   const placed = shares.filter((share) => share.autoCredit);
   let allocations = shares.filter((share) => !share.autoCredit);
-  let room = row.amount - sum(allocations, (share) => share.amount);
-  for (const share of [...freed.filter(isBack), ...placed]) {
-    const amount = Math.min(share.amount, room);
-    if (amount > TOLERANCE) allocations = joined(allocations, { ...share, amount });
-    room -= amount;
+  const room = row.amount - totalOf(allocations);
+  for (const share of withinAmount([...freed.filter(isBack), ...placed], room)) {
+    if (share.amount) allocations = joined(allocations, share);
   }
   const rest = freed.filter((share) => !isBack(share));
   return { allocations, freed: rest.length ? rest : undefined };
@@ -143,15 +138,16 @@ function remainOf(customerId: string, { type, refId }: PaymentAllocation): numbe
 
 /** Takes credit off the documents that the ledger itself gave it to. */
 function takeBack(row: LedgerEntry, isOther: (share: PaymentAllocation) => boolean, wanted: number): number {
-  let taken = 0;
-  row.allocations = (row.allocations ?? []).flatMap((share) => {
-    const part = isOther(share) ? Math.min(wanted - taken, share.amount) : 0;
-    if (part <= TOLERANCE) return [share];
-    taken += part;
-    const amount = share.amount - part;
-    return amount > TOLERANCE ? [{ ...share, amount, settlement: "partial" as const }] : [];
-  });
-  return taken;
+  const shares = row.allocations ?? [];
+  const parts = shareOut(
+    wanted,
+    shares.map((share) => (isOther(share) ? share.amount : 0)),
+  );
+  row.allocations = shared(
+    shares,
+    shares.map((share, i) => share.amount - parts[i]!),
+  ).map((share) => (shares.includes(share) ? share : { ...share, settlement: "partial" }));
+  return sum(parts, (part) => part);
 }
 
 /** With one more share; what the document has of this payment already becomes one with it. */

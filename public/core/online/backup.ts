@@ -3,7 +3,8 @@ import { messageOf } from "../../common/errors.ts";
 import { idText } from "../../common/ids.ts";
 import type { Json } from "../../common/json.ts";
 import { AppDB } from "../db.ts";
-import { migrateIfNeeded } from "../ledger/migration.ts";
+import { LEDGER_VERSION } from "../ledger/keys.ts";
+import { ledgerVersion, migrateIfNeeded } from "../ledger/migration.ts";
 import { isAdmin } from "../role.ts";
 import { accountId, getSession } from "../social/session.ts";
 import {
@@ -64,8 +65,7 @@ const isWhole = ({ keys }: Exchange): boolean =>
 
 /** Records of the time before the ledger enter it before another ledger joins it. */
 async function bringLedgerUpToDate(): Promise<void> {
-  const isCurrent = Number(AppDB.get("ledgerVersion", 0)) >= 3;
-  if (isCurrent || !AppDB.list("customers").length) return;
+  if (ledgerVersion() >= LEDGER_VERSION || !AppDB.list("customers").length) return;
   if (!migrateIfNeeded()) throw new Error("NO_ROOM");
 }
 

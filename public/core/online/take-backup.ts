@@ -3,6 +3,7 @@ import { fingerprint } from "../../common/fingerprint.ts";
 import { isObject, type Json } from "../../common/json.ts";
 import { eachPostOnce } from "../community/merge-posts.ts";
 import { AppDB } from "../db.ts";
+import { ACCOUNT_KEYS, isAccountKey, LEDGER_VERSION } from "../ledger/keys.ts";
 import { hasRecords } from "../workers/store.ts";
 import { type Conflicts, conflictsIn, type JoinedKey } from "./conflicts.ts";
 import {
@@ -29,15 +30,13 @@ import {
   sameMarks,
 } from "./rows.ts";
 
-/** These agree with each other: all of them are stored or none. */
-const ACCOUNTS: readonly Key[] = ["customers", "jobs", "savedInvoices", "payments", "ledger"];
+/** The accounts agree with each other: all of them are stored or none. */
 const GROUPS: readonly (readonly Key[])[] = [
-  ACCOUNTS,
-  ...BACKUP_KEYS.filter((key) => !ACCOUNTS.includes(key)).map((key) => [key]),
+  ACCOUNT_KEYS,
+  ...BACKUP_KEYS.filter((key) => !isAccountKey(key)).map((key) => [key]),
 ];
 
 const DOCUMENTS: readonly Key[] = ["jobs", "savedInvoices", "payments"];
-const LEDGER_VERSION = 3;
 
 const NOTHING: ExchangedKey = { rows: "", apart: "", same: "" };
 

@@ -1,5 +1,5 @@
 import { idText } from "../../common/ids.ts";
-import { amountOf, TOLERANCE } from "../../common/money.ts";
+import { amountOf } from "../../common/money.ts";
 import { compare } from "../../common/order.ts";
 import type { Customer, Invoice, Job, Worker } from "../../common/records.ts";
 import { AppDB } from "../db.ts";
@@ -255,7 +255,7 @@ function addWorkers(book: Book, workers: readonly Worker[], inRange: InRange): W
     const extras = sumOf(loadMoney("bonuses", worker.id)) - sumOf(loadMoney("penalties", worker.id));
     const earned = Math.max(0, wage + extras);
     const paid = sumOf(payments);
-    if (earned - paid > TOLERANCE) owed.push({ id: worker.id, name, earned, paid, remain: earned - paid });
+    if (earned > paid) owed.push({ id: worker.id, name, earned, paid, remain: earned - paid });
   }
   return owed;
 }
@@ -264,7 +264,7 @@ function addWorkers(book: Book, workers: readonly Worker[], inRange: InRange): W
 const creditsOf = (customers: readonly Customer[]): CustomerCreditDetail[] =>
   customers.flatMap((customer) => {
     const amount = -Accounting.quickCustomerNet(customer);
-    return amount > TOLERANCE ? [{ id: customer.id, name: customer.name || "مشتری", amount }] : [];
+    return amount > 0 ? [{ id: customer.id, name: customer.name || "مشتری", amount }] : [];
   });
 
 const AT_ONCE = 40;

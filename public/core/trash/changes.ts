@@ -3,6 +3,8 @@ import { clone } from "../../common/json.ts";
 import { compare } from "../../common/order.ts";
 import type { Invoice, Job, LedgerEntry, Payment, PaymentAllocation } from "../../common/records.ts";
 import { AppDB } from "../db.ts";
+import { ACCOUNT_KEYS, type AccountKey } from "../ledger/keys.ts";
+import { shared, shareOut } from "../ledger/share-out.ts";
 import { UNBOUND } from "../ledger/spread.ts";
 import { CUSTOMER_DELETED } from "../ledger/values.ts";
 import { soundRecords } from "../sound-records.ts";
@@ -12,8 +14,8 @@ import { soundRecords } from "../sound-records.ts";
  * the rows that it voids. The trash keeps it, so that a restore brings back just that.
  */
 
-const KEYS = ["payments", "ledger", "jobs", "savedInvoices"] as const;
-type Key = (typeof KEYS)[number];
+type Key = Exclude<AccountKey, "customers">;
+const KEYS = ACCOUNT_KEYS.filter((key): key is Key => key !== "customers");
 type Row = { id: string };
 
 interface Change {
@@ -189,15 +191,14 @@ function namesOf(before: Payment | LedgerEntry, hasShares: boolean): Partial<Led
 
 /** No more than there is: what the ledger itself placed somewhere gives way first. */
 function within(shares: readonly PaymentAllocation[], amount: number): PaymentAllocation[] {
-  let left = amount;
-  const parts = new Map<PaymentAllocation, number>();
-  for (const share of [...shares].sort((a, b) => Number(!!a.autoCredit) - Number(!!b.autoCredit))) {
-    const part = Math.min(share.amount, left);
-    parts.set(share, part);
-    left -= part;
-  }
-  return shares.flatMap((share) => {
-    const part = parts.get(share)!;
-    return part > 0 ? [part === share.amount ? share : { ...share, amount: part }] : [];
-  });
+  const paying = shares.filter((share) => share.amount > 0);
+  const inTurn = [...paying].sort((a, b) => Number(!!a.autoCredit) - Number(!!b.autoCredit));
+  const parts = shareOut(
+    amount,
+    inTurn.map((share) => share.amount),
+  );
+  return shared(
+    paying,
+    paying.map((share) => parts[inTurn.indexOf(share)]!),
+  );
 }

@@ -4,6 +4,7 @@ import { getText } from "../../common/texts.ts";
 import { customers, findCustomer } from "../../core/customers/customers.ts";
 import { AppDB } from "../../core/db.ts";
 import { Accounting, type CustomerFinance } from "../../core/ledger/accounting.ts";
+import { isAccountKey } from "../../core/ledger/keys.ts";
 import { drawSheets } from "../../ui/drawn-sheet.ts";
 
 /** What the parts of the profile share: whom it shows, the account, and the way to draw everything anew. */
@@ -48,10 +49,9 @@ export interface ProfileFinance extends CustomerFinance {
   warnings: string[];
 }
 
-const ACCOUNT_KEYS = ["ledger", "customers", "jobs", "savedInvoices", "payments"];
 let finance: ProfileFinance | null = null;
 AppDB.onChange((key) => {
-  if (ACCOUNT_KEYS.includes(key)) finance = null;
+  if (isAccountKey(key)) finance = null;
 });
 
 /** The customer's account, repaired and worked out once until a record changes. */

@@ -2,10 +2,10 @@ import { html } from "lit-html";
 import { formatDate, todayUtc } from "../../common/jalali.ts";
 import { faDigits, toman } from "../../common/money.ts";
 import { Accounting, type AllocStateEntry } from "../../core/ledger/accounting.ts";
+import { findExactDebtCover, oldestFirst, tickedShares } from "../../core/ledger/share-form.ts";
 import { savePayment } from "../../core/receipts.ts";
 import { openDocumentPayment, type PaymentEntry } from "../../sheets/payment.ts";
 import { radioField } from "../../ui/fields.ts";
-import { allocationsOf, findExactDebtCover, oldestFirst } from "./allocation.ts";
 import { calcFinance, customer, refresh } from "./page.ts";
 
 /** Recording money received: typed, spread over the open lines, and what is left over kept as a tip or as credit. */
@@ -117,7 +117,7 @@ function onAllocCheck(box: HTMLInputElement, i: number): void {
 
 function savePaymentForm({ amount, date, method, note, proofImage }: PaymentEntry): string | null {
   if (!allocated() && !coverExactly()) return null;
-  const allocations = allocationsOf(form.lines);
+  const allocations = tickedShares(form.lines);
   const surplus = left();
   if (surplus < -0.001) {
     alert("جمع تیکها بیشتر از واریزی است.");

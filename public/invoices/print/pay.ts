@@ -1,4 +1,4 @@
-import { readNumber, TOLERANCE, toman } from "../../common/money.ts";
+import { readNumber, toman } from "../../common/money.ts";
 import { findInvoice } from "../../core/invoices/invoice.ts";
 import { editPayment, invoicePaidDisc, leastAmountOf, paymentsOn } from "../../core/receipts.ts";
 import { payInvoice } from "../../sheets/invoice-payment.ts";
@@ -13,7 +13,7 @@ export function payOrCorrect(id: string, party: string | null, changed: () => vo
   const invoice = findInvoice(id);
   if (!invoice) return;
   const { remain } = invoicePaidDisc(invoice);
-  if (remain <= TOLERANCE) {
+  if (remain <= 0) {
     correctPayment(id, changed);
     return;
   }

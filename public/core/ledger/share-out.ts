@@ -1,0 +1,56 @@
+import type { PaymentAllocation } from "../../common/records.ts";
+import { sum } from "./values.ts";
+
+/** Shares a sum out: each need gets its part in order, as far as the sum goes. */
+export function shareOut(amount: number, needs: readonly number[]): number[] {
+  let left = Math.max(0, amount);
+  return needs.map((need) => {
+    const part = Math.min(Math.max(0, need), left);
+    left -= part;
+    return part;
+  });
+}
+
+/** These shares as far as the money goes; what gets none is no share. */
+export function withinAmount(shares: readonly PaymentAllocation[] = [], amount: number): PaymentAllocation[] {
+  return shared(shares, shareOut(amount, shares.map(amountOfShare)));
+}
+
+/** The shares with these amounts in their place. */
+export const shared = (
+  shares: readonly PaymentAllocation[],
+  amounts: readonly number[],
+): PaymentAllocation[] =>
+  shares.flatMap((share, i) => {
+    const amount = amounts[i]!;
+    return amount === share.amount ? [share] : amount > 0 ? [{ ...share, amount }] : [];
+  });
+
+const amountOfShare = ({ amount }: PaymentAllocation): number => amount;
+
+export const totalOf = (shares: readonly PaymentAllocation[] = []): number => sum(shares, amountOfShare);
+
+/**
+ * Shares of a sum that has changed: whole toman, adding up to the new sum exactly where they covered the old one. Each
+ * keeps its exact part of the whole, so that a sum put right is shared as before, however far off it was. One that
+ * rounding alone keeps from what its document needed is just that.
+ */
+export function resized(
+  shares: readonly PaymentAllocation[],
+  amount: number,
+  before: number,
+): PaymentAllocation[] {
+  let [counted, given] = [0, 0];
+  return shares.map((share, i) => {
+    // less than its part is what its document had need of; with more, it was changed otherwise since
+    const isKept = share.part !== undefined && share.amount <= share.part * before + 1;
+    const exact = isKept ? share.part! : share.amount / before;
+    counted = Math.min(1, counted + exact);
+    const part = Math.round(counted * amount) - given;
+    const { remainBefore = part } = share;
+    const isNearlyWhole = i < shares.length - 1 && Math.abs(part - remainBefore) <= 1;
+    const rounded = isNearlyWhole ? remainBefore : part;
+    given += rounded;
+    return { ...share, amount: rounded, part: exact };
+  });
+}
