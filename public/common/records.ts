@@ -275,14 +275,20 @@ export interface LedgerEntry {
   workerName?: string;
 }
 
-export interface Worker {
+/** How a worker is paid; what the wage is for goes by the kind. */
+export interface Pay {
+  payType?: "daily" | "hourly" | "monthly" | "custom" | "per_job";
+  wage?: number;
+}
+
+export interface Worker extends Pay {
   id: string;
   name: string;
   phone?: string;
   phones?: string[];
   role?: string;
-  payType?: "daily" | "hourly" | "monthly" | "custom" | "per_job";
-  wage?: number;
+  /** What the days before a date are paid by, the oldest first. */
+  earlierPay?: (Pay & { before: string })[];
   note?: string;
   photo?: string | null;
   createdAt?: string;
@@ -303,6 +309,8 @@ export interface AttendanceRecord extends Presence {
   amount?: number;
   /** The day is paid by the worker's fixed amount for its job. */
   fixedForJob?: boolean;
+  /** The fixed amount was entered with a day of the worker's, not agreed on the job. */
+  fixedByDay?: boolean;
   /** What the day itself was worth before the fixed amount: it is worth that again without. */
   ownAmount?: number;
   /** Overtime money of the day, entered by hand. */

@@ -130,7 +130,11 @@ const SHAPES: Readonly<Record<string, Shape>> = {
     ids: ["id"],
     amounts: ["wage"],
     texts: ["name", "phone", "role", "note", "photo", "createdAt", "displayName"],
-    lists: { phones: PLAIN, payments: WORKER_MONEY },
+    lists: {
+      phones: PLAIN,
+      payments: WORKER_MONEY,
+      earlierPay: { sums: ["wage"], texts: ["before"] },
+    },
   },
   appFriends: {
     ids: ["id", "key", "publicId"],

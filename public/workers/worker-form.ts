@@ -1,7 +1,13 @@
 import { html, nothing } from "lit-html";
-import { amountOf } from "../common/money.ts";
-import type { Worker } from "../common/records.ts";
+import { jalaliText } from "../common/jalali.ts";
+import { amountOf, toman } from "../common/money.ts";
+import type { Pay, Worker } from "../common/records.ts";
+import { AppDB } from "../core/db.ts";
+import { markAgreedDays } from "../core/jobs/workers-pay.ts";
 import { phonesOf } from "../core/social/profile.ts";
+import { accountOf, standingOf } from "../core/workers/account.ts";
+import { loadWorkerAttendance } from "../core/workers/attendance.ts";
+import { isOtherPay, lastChangeOf, type PaidFrom, withPay } from "../core/workers/pay-history.ts";
 import { PAY_TYPES } from "../core/workers/pay-types.ts";
 import { dialled, orderedWorkers, saveWorkers } from "../core/workers/store.ts";
 import { type PersonPhotoLook, personPhotoField } from "../media/person-photo.ts";
@@ -84,29 +90,64 @@ const sheet = formSheet("workerForm", () => {
 });
 
 function saveWorker(): void {
-  const name = draft.name.trim();
-  if (!name) {
+  if (!draft.name.trim()) {
     alert("نام الزامی است");
     return;
   }
+  const stored = storedWorker();
+  const isAsked = stored && isOtherPay(stored, payDraft()) && loadWorkerAttendance(stored.id).length;
+  if (isAsked) paidFromSheet.open();
+  else store("lastChange");
+}
+
+const storedWorker = () => orderedWorkers().find(({ id }) => id === edited?.id);
+
+const payDraft = (): Pay => ({ payType: draft.payType, wage: draft.wage });
+
+/** Whether another pay counts for days that are recorded already: only the user knows whether it puts a slip right. */
+const paidFromSheet = formSheet("paidFrom", () => {
+  const worker = storedWorker();
+  if (!worker) return null;
+  const since = lastChangeOf(worker);
+  const choice = (from: PaidFrom, label: string, outcome: string) => {
+    const { balance } = accountOf(withPay(worker, payDraft(), from));
+    const account = `${standingOf(balance)}${balance ? ` ${toman(Math.abs(balance))}` : ""}`;
+    return html`<button class="btn-neutral wide choice-button" type="button" @click=${() => store(from)}>
+      <b>${label}</b><small>${outcome}</small><small>مانده حساب: ${account}</small></button>`;
+  };
+  return {
+    title: "حقوق جدید از کی حساب شود؟",
+    body: html`<div class="stack">
+      ${choice("now", "از این به بعد", "روزهای قبل با همان حقوق قبلی میمانند")}
+      ${since ? choice("lastChange", `از ${jalaliText(since)} به بعد`, "حقوقی که آن روز ثبت شد اشتباه بود") : nothing}
+      ${choice("start", "برای همه روزهای قبل هم", "حقوق قبلی اشتباه ثبت شده بود")}</div>`,
+    actions: cancelButton(),
+  };
+});
+
+function store(from: PaidFrom): void {
   const workers = orderedWorkers();
   const stored = workers.find(({ id }) => id === edited?.id);
   const phones = dialled(draft.phones);
-  const worker: Worker = {
+  const fields: Worker = {
     ...(stored ?? edited),
     id: edited?.id ?? newWorkerId(workers),
-    name,
+    name: draft.name.trim(),
     phones,
     phone: phones[0] ?? "",
     role: draft.role.trim(),
-    payType: draft.payType as Worker["payType"],
-    wage: draft.wage,
     note: draft.note.trim(),
     photo: draft.photo || null,
     createdAt: edited?.createdAt || new Date().toISOString(),
   };
+  const isOther = stored && isOtherPay(stored, payDraft());
+  const worker = isOther ? withPay(fields, payDraft(), from) : { ...fields, ...payDraft() };
   const changed = stored ? workers.map((one) => (one === stored ? worker : one)) : [...workers, worker];
-  if (!saveWorkers(changed)) return;
+  const isStored = AppDB.atomically(
+    () => (!isOther || worker.payType !== "per_job" || markAgreedDays(worker.id)) && saveWorkers(changed),
+  );
+  if (!isStored) return;
+  paidFromSheet.close();
   sheet.close();
   saved();
 }

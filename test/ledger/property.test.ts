@@ -16,6 +16,7 @@ import {
   shareOf,
 } from "../../public/core/receipts.ts";
 import { AppTrash } from "../../public/core/trash/trash.ts";
+import { generator } from "../random.ts";
 import { phone, seed, stored } from "../store.ts";
 
 /** Runs more seeds, or one: LEDGER_SEEDS=2000, LEDGER_SEED=17. */
@@ -236,11 +237,4 @@ function check(): void {
       `${row.id} and its receipt agree`,
     );
   }
-}
-
-function generator(state: number): () => number {
-  return () => {
-    state = (state * 1_103_515_245 + 12_345) % 2_147_483_648;
-    return state / 2_147_483_648;
-  };
 }

@@ -1,19 +1,24 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import type { AttendanceRecord, Job, WorkDay } from "../../public/common/records.ts";
+import { addDays, todayLocal } from "../../public/common/jalali.ts";
+import type { AttendanceRecord, Job, WorkDay, Worker } from "../../public/common/records.ts";
 import { changeJob } from "../../public/core/jobs/change.ts";
 import { logDay, removeDay } from "../../public/core/jobs/day-log.ts";
 import { setFixedPay } from "../../public/core/jobs/workers-pay.ts";
+import { accountOf } from "../../public/core/workers/account.ts";
 import {
   getExistingJobFixed,
   jobsForAttendanceDate,
   measuredDay,
+  payOfDay,
   plainDay,
   removeDayOf,
   removeJobFixed,
   sameDayOf,
   storeDay,
 } from "../../public/core/workers/days.ts";
+import { withPay } from "../../public/core/workers/pay-history.ts";
+import { changeWorker } from "../../public/core/workers/store.ts";
 import { alerts, phone, seed, stored } from "../store.ts";
 
 const job = (id: string, fields: Partial<Job> = {}): Job => ({ id, title: id, status: "todo", ...fields });
@@ -229,4 +234,24 @@ test("the jobs that a day may belong to", () => {
   const offered = (own?: string[]) => jobsForAttendanceDate(jobs, "2025-06-10", own).map(({ id }) => id);
   assert.deepEqual(offered(), ["todo", "old", "busy", "today"]);
   assert.deepEqual(offered(["before", "off"]), ["todo", "old", "busy", "today", "before", "off"]);
+});
+
+test("who goes over to pay by the job keeps what the days before have earned", () => {
+  const daily: Worker = { id: "a", name: "", payType: "daily", wage: 1000 };
+  const date = addDays(todayLocal(), -3);
+  start({ workers: [daily], workerAttendance_a: [day("a_1", ["j1"], { date })] });
+  const worker = withPay(daily, { payType: "per_job", wage: 500 }, "now");
+  changeWorker("a", worker);
+  const wage = () => accountOf(worker).wage;
+  const enter = (id: string, on: string, fixed = 0) => {
+    const pay = payOfDay(worker, on, [stored<Job[]>("jobs")[0]!], { fixed, own: 0 });
+    storeDay("a", day(id, ["j1"], { date: on, ...pay }), null, fixed);
+  };
+  assert.equal(wage(), 1000);
+  enter("a_2", todayLocal(), 5000);
+  assert.equal(wage(), 6000);
+  enter("a_3", addDays(date, -1));
+  assert.equal(wage(), 7000, "a day remembered later is paid as the days around it");
+  removeJobFixed("a", "j1");
+  assert.equal(wage(), 2500);
 });

@@ -51,6 +51,35 @@ test("a worker is added with Persian digits, found, put into another order and d
   assert.equal(dialogs.length, 3);
 });
 
+test("a raise leaves settled days settled; a slip is put right for them too", async () => {
+  const day = { dayType: "full", mode: "day", hours: 8 };
+  const { page, stored } = await open("workers", {
+    store: {
+      workers: [ali],
+      workerAttendance_w1: [
+        { ...day, id: "a_2", date: "2025-06-09" },
+        { ...day, id: "a_1", date: "2025-06-08" },
+      ],
+      workerPayments_w1: [{ id: "p", amount: 2_000_000, date: "2025-06-09" }],
+    },
+  });
+  const setWage = async (wage: string, from: string) => {
+    await page.locator(".worker-card").click({ button: "right" });
+    await page.locator("#contextMenu").getByText("ویرایش").click();
+    await page.locator("#workerForm").getByLabel("حقوق", { exact: true }).fill(wage);
+    await page.locator("#workerForm").getByText("ذخیره").click();
+    await page.locator("#paidFrom").getByText(from).click();
+    await page.locator("#workerForm").waitFor({ state: "detached" });
+  };
+  const card = page.locator(".worker-card");
+  await setWage("۱۲۰۰۰۰۰", "از این به بعد");
+  await card.getByText("تسویه").waitFor();
+  const [worker] = await stored<Worker[]>("workers");
+  assert.deepEqual(worker?.earlierPay, [{ before: "2025-06-10", payType: "daily", wage: 1_000_000 }]);
+  await setWage("۱۳۰۰۰۰۰", "برای همه روزهای قبل هم");
+  await card.getByText("باید پرداخت شود ۶۰۰٬۰۰۰").waitFor();
+});
+
 test("a day is recorded with its job, changed and removed; the same day is not paid twice", async () => {
   const { page, stored, dialogs } = await open("worker_view", {
     query: "id=w1",

@@ -98,19 +98,20 @@ const CASES: Case[] = [
     wages: [3_600_000, 3_600_000, 3_600_000, 3_600_000],
   },
   {
-    name: "variable pay: a half day's amount is halved only in account and report",
+    name: "variable pay: an amount counts as typed, for a half day and by the clock too",
     pay: custom,
     days: [
       { ...full, amount: 800_000 },
-      { ...half, amount: 800_000 },
+      { ...half, amount: 400_000 },
+      { ...hours(12), amount: 500_000 },
     ],
-    wages: [1_600_000, 1_200_000, 1_600_000, 1_200_000],
+    wages: [1_700_000, 1_700_000, 1_700_000, 1_700_000],
   },
   {
-    name: "variable pay without an amount: the suggested one, for list and day",
+    name: "variable pay without an amount: the usual one",
     pay: { ...custom, wage: 500_000 },
     days: [half],
-    wages: [250_000, 0, 250_000, 0],
+    wages: [250_000, 250_000, 250_000, 250_000],
   },
   {
     name: "by the job: once a job, from its earliest day, with everybody's overtime money",
@@ -151,10 +152,36 @@ const CASES: Case[] = [
     wages: [700_000, 700_000, 700_000, 900_000],
   },
   {
-    name: "a span past midnight: the account takes it for eight hours",
+    name: "a shift that ends the next day",
     pay: hourly,
-    days: [{ ...hours(0), ranges: [{ from: "22:00", to: "02:00" }] }],
-    wages: [400_000, 800_000, 800_000, 400_000],
+    days: [{ ...hours(0), ranges: [{ from: "18:00", to: "06:00" }] }],
+    wages: [1_200_000, 1_200_000, 1_200_000, 1_200_000],
+  },
+  {
+    name: "half of a day of seven and a half hours is stored in tenths, which is no overtime",
+    pay: { wage: 1_000_000 },
+    days: [{ ...half, hours: 3.8 }],
+    settings: { standardDayHours: 7.5 },
+    wages: [500_000, 500_000, 500_000, 500_000],
+  },
+  {
+    name: "another wage since the third: what was worked before keeps its own, overtime and all",
+    pay: { wage: 1_600_000, earlierPay: [{ before: "2025-06-03", payType: "hourly", wage: 100_000 }] },
+    days: [hours(5), { ...full, hours: 10 }, full, half],
+    wages: [3_900_000, 3_900_000, 3_900_000, 3_900_000],
+  },
+  {
+    name: "by the job since the third: the day before on the same job stays a day",
+    pay: { ...perJob, earlierPay: [{ before: "2025-06-03", payType: "daily", wage: 1_000_000 }] },
+    days: [on("j1"), on("j2"), on("j1"), on("j1")],
+    fixed: { j1: 3_000_000 },
+    wages: [5_000_000, 5_000_000, 5_000_000, 5_000_000],
+  },
+  {
+    name: "a job that runs on over a raise has the usual amount of its start",
+    pay: { ...perJob, earlierPay: [{ before: "2025-06-02", payType: "per_job", wage: 1_000_000 }] },
+    days: [on("j1"), on("j1"), on("j2")],
+    wages: [3_000_000, 3_000_000, 3_000_000, 3_000_000],
   },
 ];
 

@@ -9,9 +9,10 @@ import {
 } from "../workers/attendance.ts";
 import { sameDayOf } from "../workers/days.ts";
 import { jobsOfDay } from "../workers/mirror.ts";
+import { payOn } from "../workers/pay-history.ts";
 import { loadWorkersList } from "../workers/store.ts";
 import { normalizeDayAssignments } from "./workdays.ts";
-import { daysWithFixedPay, fixedPayOf, ownAmountOf } from "./workers-pay.ts";
+import { daysWithFixedPay, fixedPayOn, ownAmountOf } from "./workers-pay.ts";
 
 /**
  * The days of a job, and their mirror in the attendance of each worker, from which the wages are counted. All of it
@@ -99,8 +100,8 @@ function syncWorkDayToWorkers(
     if (!old && !assignment) continue;
     let others = records.filter((record) => !held.includes(record));
     if (assignment) {
-      const asked = payOf(job, worker, assignment, old);
-      if (asked.fixedForJob) others = daysWithFixedPay(others, job.id, asked.amount ?? 0);
+      const asked = payOf(job, worker, day.date, assignment, old);
+      if (asked.fixedForJob) others = daysWithFixedPay(others, job.id, asked.amount ?? 0, worker.id);
       // a day of several jobs is paid by the first of them
       const pay = old && !isPaidBy(job, old) ? payAsHeld(old) : asked;
       const record = attendanceRecord(job, day, assignment, pay, old);
@@ -122,7 +123,7 @@ function leaveJob(workerId: string, job: Job, date: string): void {
   const left = (record: AttendanceRecord): AttendanceRecord => {
     const jobIds = jobsOfDay(record).filter((one) => one !== id);
     const unpaid = record.fixedForJob &&
-      isPaidBy(job, record) && { fixedForJob: false, amount: ownAmountOf(record) ?? 0 };
+      isPaidBy(job, record) && { fixedForJob: false, fixedByDay: false, amount: ownAmountOf(record) ?? 0 };
     if (jobIds.length) return { ...record, jobIds, jobId: jobIds[0], ...unpaid };
     return { ...record, jobMode: "none", jobIds, jobId: "", jobTitle: "", ...unpaid };
   };
@@ -140,12 +141,19 @@ function attendanceRecord(
   old?: AttendanceRecord,
 ): AttendanceRecord {
   // an old record keeps what was added on the worker's profile, overtime money above all; its time ranges are over
-  const { ranges, fixedForJob, ...kept } = old ?? { id: `a_wl_${day.id}_${workerId}` };
+  const { ranges, fixedForJob, fixedByDay, ...kept } = old ?? { id: `a_wl_${day.id}_${workerId}` };
   const presence = { date: day.date, from, to, hours, dayType, mode, ...pay };
   const named = { jobId: job.id, jobIds: [job.id], jobTitle: job.title || "" };
   if (old && !isLogs(old)) {
     const link = jobsOfDay(old).length ? {} : { jobMode: "single" as const, ...named };
-    return { ...old, ...presence, ...link, ranges: null, fixedForJob: !!pay.fixedForJob };
+    return {
+      ...old,
+      ...presence,
+      ...link,
+      ranges: null,
+      fixedForJob: !!pay.fixedForJob,
+      fixedByDay: pay.fixedByDay,
+    };
   }
   return {
     ...kept,
@@ -160,30 +168,34 @@ function attendanceRecord(
 
 const isPaidBy = (job: Job, { jobId }: AttendanceRecord): boolean => !jobId || sameId(jobId, job.id);
 
-const payAsHeld = ({ amount, fixedForJob, ownAmount }: AttendanceRecord): Pay => ({
+const payAsHeld = ({ amount, fixedForJob, fixedByDay, ownAmount }: AttendanceRecord): Pay => ({
   amount,
   fixedForJob,
+  fixedByDay,
   ownAmount,
 });
 
-type Pay = Pick<AttendanceRecord, "amount" | "fixedForJob" | "ownAmount">;
+type Pay = Pick<AttendanceRecord, "amount" | "fixedForJob" | "fixedByDay" | "ownAmount">;
 
 /** A fixed amount that the job holds for the worker goes before all else; a new one is noted on the job. */
 function payOf(
   job: Job,
   worker: Worker,
+  date: string,
   { fixedMode, amount }: WorkDayAssignment,
   old?: AttendanceRecord,
 ): Pay {
   const ownAmount = old && ownAmountOf(old);
-  const known = fixedPayOf(job, worker.id);
-  if (fixedMode !== "new" && known > 0) return { amount: known, fixedForJob: true, ownAmount };
-  const perJob = worker.payType === "per_job";
-  const asked = fixedMode === "new" || perJob ? amount || (perJob ? (worker.wage ?? 0) : 0) : 0;
+  const known = fixedPayOn(job, worker, date);
+  if (fixedMode !== "new" && known > 0)
+    return { amount: known, fixedForJob: true, fixedByDay: old?.fixedByDay, ownAmount };
+  const terms = payOn(worker, date);
+  const perJob = terms.payType === "per_job";
+  const asked = fixedMode === "new" || perJob ? amount || (perJob ? (terms.wage ?? 0) : 0) : 0;
   if (asked <= 0) {
     // the amount of a worker on variable pay is entered on their profile
-    return { amount: (worker.payType === "custom" && ownAmount) || 0 };
+    return { amount: (terms.payType === "custom" && ownAmount) || 0 };
   }
   job.workerFixedPay = { ...job.workerFixedPay, [worker.id]: asked };
-  return { amount: asked, fixedForJob: true, ownAmount };
+  return { amount: asked, fixedForJob: true, fixedByDay: true, ownAmount };
 }

@@ -1,6 +1,9 @@
+import { sameId } from "../../common/ids.ts";
 import { own } from "../../common/own.ts";
 import type { AttendanceRecord, Job, WorkDayAssignment, Worker } from "../../common/records.ts";
+import { AppDB } from "../db.ts";
 import { hoursBetween, loadWorkerAttendance, saveWorkerAttendance } from "../workers/attendance.ts";
+import { isBeforeJobPay, payOn } from "../workers/pay-history.ts";
 import { loadWorkersList } from "../workers/store.ts";
 import { normalizeDayAssignments } from "./workdays.ts";
 
@@ -18,19 +21,24 @@ export interface WorkerCost {
 export function jobWorkerCosts(job: Job): WorkerCost[] {
   const workers = new Map(loadWorkersList().map((worker) => [worker.id, worker]));
   const rows = new Map<Worker, WorkerCost>();
-  for (const one of (job.workDays ?? []).flatMap(normalizeDayAssignments)) {
-    const worker = workers.get(one.workerId);
-    if (!worker) continue;
-    const row = rows.get(worker) ?? { worker, count: 0, hours: 0, cost: 0 };
-    rows.set(worker, row);
-    row.count++;
-    row.hours += Number(one.hours) || 0;
-    row.cost += estimateAttWage(worker, one);
+  /** The first day of those that one amount pays. */
+  const paidByJob = new Map<WorkerCost, string>();
+  for (const day of job.workDays ?? []) {
+    for (const one of normalizeDayAssignments(day)) {
+      const worker = workers.get(one.workerId);
+      if (!worker) continue;
+      const row = rows.get(worker) ?? { worker, count: 0, hours: 0, cost: 0 };
+      rows.set(worker, row);
+      row.count++;
+      row.hours += Number(one.hours) || 0;
+      const pay = payOn(worker, day.date);
+      if (pay.payType !== "per_job" && !fixedPayOn(job, worker, day.date))
+        row.cost += estimateAttWage({ ...worker, ...pay }, one);
+      else if (!(paidByJob.get(row)! <= day.date)) paidByJob.set(row, day.date);
+    }
   }
-  for (const row of rows.values()) {
-    const fixed = row.worker.payType === "per_job" || fixedPayOf(job, row.worker.id) > 0;
-    if (fixed) row.cost = getWorkerJobFixedPay(job, row.worker);
-  }
+  for (const [row, since] of paidByJob)
+    row.cost += getWorkerJobFixedPay(job, { ...row.worker, ...payOn(row.worker, since) });
   return [...rows.values()];
 }
 
@@ -57,6 +65,19 @@ export function estimateAttWage(worker: Worker, one: WorkDayAssignment): number 
 export const fixedPayOf = (job: Job, workerId: string): number =>
   Number(own(job.workerFixedPay, workerId)) || 0;
 
+/**
+ * The job's amount for the worker, where it covers a day of that date; else 0. Agreed since he is paid by the job, it
+ * covers none of the days before.
+ */
+export function fixedPayOn(job: Job, worker: Worker, date: string): number {
+  const held = fixedPayOf(job, worker.id);
+  if (!held || !isBeforeJobPay(worker, date)) return held;
+  const covered = loadWorkerAttendance(worker.id).some(
+    (day) => day.fixedForJob && sameId(day.jobId, job.id) && isBeforeJobPay(worker, day.date),
+  );
+  return covered ? held : 0;
+}
+
 /** What a worker with a fixed amount gets for the whole job. */
 function getWorkerJobFixedPay(job: Job, worker: Worker): number {
   if (own(job.workerFixedPay, worker.id) !== undefined) return fixedPayOf(job, worker.id);
@@ -70,7 +91,9 @@ function getWorkerJobFixedPay(job: Job, worker: Worker): number {
 export function setFixedPay(job: Job, workerId: string, amount: number): void {
   job.workerFixedPay = withFixedPay(job, workerId, amount);
   const records = loadWorkerAttendance(workerId);
-  const paid = daysWithFixedPay(records, job.id, amount);
+  const paid = daysWithFixedPay(records, job.id, amount, workerId).map((record) =>
+    record.fixedByDay && record.jobId === job.id ? { ...record, fixedByDay: false } : record,
+  );
   if (paid.some((record, i) => record !== records[i])) saveWorkerAttendance(workerId, paid);
 }
 
@@ -80,18 +103,37 @@ export function withFixedPay(job: Job, workerId: string, amount: number): Record
 }
 
 /** The worker's days, with those on the job paid by its fixed amount; with 0 like any others. */
-export const daysWithFixedPay = (
+export function daysWithFixedPay(
   records: AttendanceRecord[],
   jobId: string,
   amount: number,
-): AttendanceRecord[] =>
-  records.map((record) => {
-    if (record.jobId !== jobId) return record;
+  workerId: string,
+): AttendanceRecord[] {
+  const worker = loadWorkersList().find(({ id }) => sameId(id, workerId));
+  return records.map((record) => {
+    const isPaid = record.fixedForJob ? record.amount === amount : isBeforeJobPay(worker, record.date);
+    if (record.jobId !== jobId || (amount > 0 && isPaid)) return record;
     const { amount: _, ownAmount: __, ...rest } = record;
     const own = ownAmountOf(record);
     if (amount > 0) return { ...rest, amount, fixedForJob: true, ...(own && { ownAmount: own }) };
-    return { ...rest, fixedForJob: false, ...(own && { amount: own }) };
+    return {
+      ...rest,
+      fixedForJob: false,
+      ...(rest.fixedByDay && { fixedByDay: false }),
+      ...(own && { amount: own }),
+    };
   });
+}
+
+/** Older records leave it to the job to say that a day belongs to its amount. */
+export function markAgreedDays(workerId: string): boolean {
+  const held = new Map(AppDB.list("jobs").map((job) => [job.id, fixedPayOf(job, workerId)]));
+  const marked = loadWorkerAttendance(workerId).map((day) => {
+    const amount = !day.fixedForJob && held.get(day.jobId ?? "");
+    return amount ? { ...day, amount: day.amount || amount, fixedForJob: true } : day;
+  });
+  return saveWorkerAttendance(workerId, marked);
+}
 
 /** What a day is worth by itself, whether or not a fixed amount for its job stands in place of it. */
 export const ownAmountOf = ({ fixedForJob, amount, ownAmount }: AttendanceRecord): number | undefined =>

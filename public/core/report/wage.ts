@@ -1,46 +1,48 @@
-import { idText } from "../../common/ids.ts";
 import { amountOf } from "../../common/money.ts";
 import type { AttendanceRecord } from "../../common/records.ts";
 import { hoursPastMidnight } from "../workers/attendance.ts";
-import { fixedJobsOf, hoursOf, oldestFirst, type PayTerms } from "../workers/terms.ts";
+import {
+  byPay,
+  hoursBeside,
+  hoursOf,
+  isByTheHour,
+  type PaidDays,
+  type PayTerms,
+  variablePay,
+} from "../workers/terms.ts";
 
 /**
  * What a worker has earned, by the report's rule: a day recorded by hours is a whole day, and an hourly worker's hours
  * beyond whole standard days are overtime.
  */
-export function wageFromAttLocal(days: readonly AttendanceRecord[], terms: PayTerms): number {
+export const wageFromAttLocal = (days: readonly AttendanceRecord[], present: PayTerms): number =>
+  byPay(days, present).reduce((sum, pay) => sum + wageOf(pay), 0);
+
+function wageOf({ terms, ofJobs, bearing, others }: PaidDays): number {
   const { payType, wage, settings } = terms;
   const { standardDayHours, otMode, otHourlyRate } = settings;
-  const fixedJobs = fixedJobsOf(days, terms);
-  const paidJobs = new Set<string>();
   const dayWage = payType === "monthly" ? wage / 30 : wage;
-  let manualOvertime = 0;
-  let pay = 0;
-  for (const day of oldestFirst(days)) {
-    const job = idText(day.jobId);
-    if (!job || !fixedJobs.has(job)) continue;
-    manualOvertime += amountOf(day.otAmount);
-    if (!paidJobs.has(job)) pay += fixedPayOf(day, terms);
-    paidJobs.add(job);
-  }
+  let pay = bearing.reduce((sum, day) => sum + fixedPayOf(day, terms), 0);
+  let manualOvertime = ofJobs.reduce((sum, { otAmount }) => sum + amountOf(otAmount), 0);
   if (payType === "per_job") return Math.max(0, Math.round(pay + manualOvertime));
 
-  let units = paidJobs.size;
+  let units = bearing.length;
   let hours = 0;
   const entered = { pay: 0, units: 0 };
-  for (const day of days) {
-    if (day.jobId && fixedJobs.has(idText(day.jobId))) continue;
+  for (const day of others) {
     const factor = day.dayType === "half" || day.half || day.halfDay ? 0.5 : 1;
-    const amount = amountOf(day.amount);
-    units += factor;
-    hours += hoursOf(day, hoursPastMidnight);
     manualOvertime += amountOf(day.otAmount);
-    if (payType === "custom") pay += amount * factor;
-    else if (payType !== "hourly") pay += dayWage * factor;
-    if (amount > 0) {
-      entered.pay += amount * factor;
-      entered.units += factor;
-    }
+    if (payType === "custom") {
+      const amount = variablePay(day, factor, terms);
+      pay += amount;
+      // an amount that was typed for a day by the clock is for all of its hours
+      if (amountOf(day.amount) > 0 && isByTheHour(day)) continue;
+      entered.pay += amount;
+      entered.units += amount > 0 ? factor : 0;
+    } else if (payType !== "hourly") pay += dayWage * factor;
+    units += factor;
+    const worked = hoursOf(day, hoursPastMidnight);
+    hours += payType === "hourly" ? worked : hoursBeside(worked, factor * standardDayHours);
   }
 
   if (payType === "hourly") {

@@ -13,12 +13,9 @@ export const saveWorkerAttendance = (workerId: string, records: AttendanceRecord
 export const DAY_START = "08:00";
 export const DAY_END = "17:00";
 
-/** Hours between two times of a day, to a tenth. A span without a sound end counts as a day of eight hours. */
-export function hoursBetween(from: string | undefined, to: string | undefined): number {
-  if (!from || !to) return 8;
-  const minutes = minuteOfDay(to) - minuteOfDay(from);
-  return minutes > 0 ? tenths(minutes / 60) : 8;
-}
+/** Hours between two times, to a tenth; an earlier end is the next day's. Equal or missing ones are a day of eight hours. */
+export const hoursBetween = (from: string | undefined, to: string | undefined): number =>
+  tenths(hoursPastMidnight(from, to) || 8);
 
 export const tenths = (value: number): number => Math.round(value * 10) / 10;
 

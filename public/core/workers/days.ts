@@ -1,12 +1,16 @@
 import { idText, sameId } from "../../common/ids.ts";
+import { todayLocal } from "../../common/jalali.ts";
 import { amountOf } from "../../common/money.ts";
-import type { AttendanceRecord, Job } from "../../common/records.ts";
+import type { AttendanceRecord, Job, Pay, Presence, Worker } from "../../common/records.ts";
 import { AppDB } from "../db.ts";
-import { daysWithFixedPay, fixedPayOf, withFixedPay } from "../jobs/workers-pay.ts";
+import { daysWithFixedPay, fixedPayOf, fixedPayOn, withFixedPay } from "../jobs/workers-pay.ts";
 import { WORKER_KEYS } from "../trash/entries.ts";
 import { DAY_START, hoursBetween, loadWorkerAttendance, tenths } from "./attendance.ts";
 import { jobsOfDay, mirrorOntoJobs } from "./mirror.ts";
+import { isBeforeJobPay, payOn } from "./pay-history.ts";
+import { loadWorkersList } from "./store.ts";
 import { newestDaysFirst } from "./terms.ts";
+import { workSettings } from "./work-settings.ts";
 
 /** Recording, changing and removing the worked days of a worker, with what follows on the jobs. */
 
@@ -37,6 +41,18 @@ export function measuredDay(ranges: readonly TimeRange[]): DayHours {
   };
 }
 
+/** What a worker on variable pay usually gets for such a day. */
+export function usualAmount({ payType, wage }: Pay, { dayType, mode, hours }: Presence): number {
+  if (payType !== "custom") return 0;
+  const measured = dayType === "hours" || mode === "time";
+  const share = measured
+    ? (Number(hours) || 0) / workSettings().standardDayHours
+    : dayType === "half"
+      ? 0.5
+      : 1;
+  return Math.round(amountOf(wage) * share);
+}
+
 export const totalHours = (ranges: readonly TimeRange[]): number =>
   tenths(ranges.reduce((sum, { from, to }) => sum + hoursBetween(from, to), 0));
 
@@ -65,13 +81,30 @@ export function jobsPlannedOn(jobs: readonly Job[], date: string): Job[] {
 }
 
 /** What the worker gets for the whole job: as the job says, else as one of the days does; 0 without a fixed amount. */
-export function getExistingJobFixed(workerId: string, job: Job): number {
-  const held = fixedPayOf(job, workerId);
-  if (held > 0) return held;
+export function getExistingJobFixed(workerId: string, job: Job, date = todayLocal()): number {
+  const worker = loadWorkersList().find(({ id }) => sameId(id, workerId));
+  const held = worker ? fixedPayOn(job, worker, date) : fixedPayOf(job, workerId);
+  if (held > 0 || isBeforeJobPay(worker, date)) return held;
   const marked = loadWorkerAttendance(workerId).find(
     (day) => day.fixedForJob && sameId(day.jobId, job.id) && amountOf(day.amount) > 0,
   );
   return amountOf(marked?.amount);
+}
+
+/**
+ * What pays a day on these jobs: the amount entered for the whole job, else the one that it has, else on variable pay
+ * the day's own amount, which outlasts the others.
+ */
+export function payOfDay(
+  worker: Worker,
+  date: string,
+  [main]: readonly Job[],
+  entered: { fixed: number; own: number },
+): Pick<AttendanceRecord, "amount" | "fixedForJob" | "ownAmount"> {
+  const fixed = entered.fixed || (main ? getExistingJobFixed(worker.id, main, date) : 0);
+  if (fixed > 0) return { amount: fixed, fixedForJob: true, ownAmount: entered.own || undefined };
+  const isOwn = payOn(worker, date).payType === "custom";
+  return { amount: isOwn ? entered.own : 0, fixedForJob: false, ownAmount: undefined };
 }
 
 /**
@@ -120,17 +153,42 @@ export const storeDay = (
     const others = days.filter(
       (one) => !sameId(one.id, day.id) && !sameId(one.id, replaced?.id) && stays(one),
     );
-    const mirrored = mirrorOntoJobs(jobs, workerId, replaced, day);
-    return fixedPay > 0
-      ? payByJobs(workerId, [day, ...others], mirrored, jobIds, fixedPay)
-      : [[day, ...others], mirrored];
+    const former = replaced ? jobsOfDay(replaced) : [];
+    const holdsNone = (job: Job) => jobIds.includes(idText(job.id)) && !fixedPayOf(job, workerId);
+    const fixedByDay =
+      (fixedPay > 0 && jobs.some(holdsNone)) || (former[0] === jobIds[0] && !!replaced?.fixedByDay);
+    let records: Records = [[day, ...others], mirrorOntoJobs(jobs, workerId, replaced, day)];
+    if (fixedPay > 0) records = payByJobs(workerId, ...records, jobIds, fixedPay);
+    if (fixedByDay !== !!day.fixedByDay)
+      records[0] = records[0].map((one) => (one.id === day.id ? { ...one, fixedByDay } : one));
+    if (!replaced?.fixedByDay) return records;
+    const left = former.filter((id) => !jobIds.includes(id));
+    const [kept, bare] = handOnFixed(records[0], left);
+    const leave = (job: Job) =>
+      bare.includes(idText(job.id)) ? { ...job, workerFixedPay: withFixedPay(job, workerId, 0) } : job;
+    return [kept, records[1].map(leave)];
   });
 
 export const removeDayOf = (workerId: string, day: AttendanceRecord): boolean =>
-  change(workerId, (days, jobs) => [
-    days.filter((one) => one.id !== day.id),
-    mirrorOntoJobs(jobs, workerId, day, null),
-  ]);
+  change(workerId, (days, jobs) => {
+    const others = days.filter((one) => one.id !== day.id);
+    return [
+      day.fixedByDay ? handOnFixed(others, jobsOfDay(day))[0] : others,
+      mirrorOntoJobs(jobs, workerId, day, null),
+    ];
+  });
+
+/** The day that a fixed amount came with has left these jobs: another of the worker's there bears it, if there is one. */
+function handOnFixed(
+  days: AttendanceRecord[],
+  left: readonly string[],
+): [AttendanceRecord[], bare: string[]] {
+  const heirs = left.map((id) => days.find((day) => jobsOfDay(day).includes(id)));
+  return [
+    days.map((day) => (heirs.includes(day) ? { ...day, fixedByDay: true } : day)),
+    left.filter((_, i) => !heirs[i]),
+  ];
+}
 
 /** The worker's days on the job are paid like any others again. */
 export const removeJobFixed = (workerId: string, jobId: string): boolean =>
@@ -145,7 +203,7 @@ const payByJobs = (
   ids: readonly string[],
   amount: number,
 ): Records => [
-  ids.reduce((paid, id) => daysWithFixedPay(paid, id, amount), days),
+  ids.reduce((paid, id) => daysWithFixedPay(paid, id, amount, workerId), days),
   jobs.map((job) =>
     ids.includes(idText(job.id)) ? { ...job, workerFixedPay: withFixedPay(job, workerId, amount) } : job,
   ),

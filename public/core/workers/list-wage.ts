@@ -2,36 +2,49 @@ import { idText } from "../../common/ids.ts";
 import { amountOf } from "../../common/money.ts";
 import type { AttendanceRecord } from "../../common/records.ts";
 import { hoursPastMidnight, tenths } from "./attendance.ts";
-import { fixedAmount, hoursOf, isByTheHour, isFixedDay, type PayTerms } from "./terms.ts";
+import {
+  fixedAmount,
+  hoursOf,
+  isByTheHour,
+  isFixedDay,
+  oldestFirst,
+  type PayTerms,
+  variablePay,
+} from "./terms.ts";
 
 /**
  * The worker list's estimate of what a worker has earned: day by day, against a day of eight hours and without
  * automatic overtime.
  */
-export function calcWageForWorker(days: readonly AttendanceRecord[], terms: PayTerms): number {
+export function calcWageForWorker(days: readonly AttendanceRecord[], present: PayTerms): number {
+  const firstOf = new Map<string, string>();
+  const jobOf = (day: AttendanceRecord) => idText(day.jobId || day.id || day.date);
+  for (const day of oldestFirst(days))
+    if (isFixedDay(day, present) && !firstOf.has(jobOf(day))) firstOf.set(jobOf(day), day.date);
   const paidJobs = new Set<string>();
   let sum = 0;
   for (const day of days) {
     sum += amountOf(day.otAmount);
-    if (!isFixedDay(day, terms)) {
-      sum += dayPay(day, terms);
+    if (!isFixedDay(day, present)) {
+      sum += dayPay(day, present.on(day.date));
       continue;
     }
-    const job = idText(day.jobId || day.id || day.date);
-    if (!paidJobs.has(job)) sum += fixedAmount(day, terms);
+    const job = jobOf(day);
+    // the usual amount is that of the time when the job began
+    if (!paidJobs.has(job)) sum += fixedAmount({ ...day, date: firstOf.get(job)! }, present);
     paidJobs.add(job);
   }
   return Math.max(0, Math.round(sum));
 }
 
-function dayPay(day: AttendanceRecord, { payType, wage }: PayTerms): number {
+function dayPay(day: AttendanceRecord, terms: PayTerms): number {
+  const { payType, wage } = terms;
   const factor = listDayFactor(day) || 1;
-  const entered = amountOf(day.amount);
   switch (payType) {
     case "per_job":
-      return entered || wage;
+      return amountOf(day.amount) || wage;
     case "custom":
-      return entered > 0 ? entered : Math.max(0, wage) * factor;
+      return variablePay(day, factor, terms);
     case "hourly": {
       const hours = listAttHours(day);
       return wage * (hours > 0 ? hours : factor * 8);

@@ -2,7 +2,7 @@ import { idText } from "../../common/ids.ts";
 import { amountOf } from "../../common/money.ts";
 import { compare } from "../../common/order.ts";
 import type { AttendanceRecord, WorkerPayment } from "../../common/records.ts";
-import { fixedAmount, isFixedDay, oldestFirst, type PayTerms, sumOf } from "./terms.ts";
+import { fixedAmount, isFixedDay, oldestFirst, type PayTerms, sumOf, variablePay } from "./terms.ts";
 import { dayWageFactor, recordHours } from "./wage.ts";
 
 /**
@@ -63,17 +63,18 @@ function wageOfOneAtt(
   firstOfJob: AttendanceRecord | undefined,
   terms: PayTerms,
 ): number {
-  const pay = firstOfJob ? (firstOfJob === day ? fixedAmount(day, terms) : 0) : dayPay(day, terms);
+  const pay = firstOfJob
+    ? firstOfJob === day
+      ? fixedAmount(day, terms)
+      : 0
+    : dayPay(day, terms.on(day.date));
   return Math.max(0, Math.round(pay + amountOf(day.otAmount)));
 }
 
 function dayPay(day: AttendanceRecord, terms: PayTerms): number {
   const { payType, wage, settings } = terms;
   const factor = dayWageFactor(day, terms) || 1;
-  if (payType === "custom") {
-    const entered = amountOf(day.amount);
-    return entered > 0 ? entered : Math.max(0, wage) * factor;
-  }
+  if (payType === "custom") return variablePay(day, factor, terms);
   if (payType === "hourly") {
     const hours = recordHours(day);
     const unmeasured = hours <= 0 && (!day.dayType || day.dayType === "full");

@@ -2,13 +2,14 @@ import { idText } from "../../common/ids.ts";
 import { amountOf } from "../../common/money.ts";
 import { compare } from "../../common/order.ts";
 import { own } from "../../common/own.ts";
-import type { AttendanceRecord, Worker } from "../../common/records.ts";
+import type { AttendanceRecord, Pay, Worker } from "../../common/records.ts";
 import { AppDB } from "../db.ts";
+import { isBeforeJobPay } from "./pay-history.ts";
 import { type WorkSettings, workSettings } from "./work-settings.ts";
 
 /**
  * What the wage rules read. Four of them stand side by side on purpose, and differ in the factor of a day, in overtime,
- * in spans past midnight and in fixed pay: the worker list's quick estimate (`list-wage`), the worker's own account
+ * in spans without an end and in fixed pay: the worker list's quick estimate (`list-wage`), the worker's own account
  * (`wage`), the single day that payments settle (`settlement`) and the report (`report/wage`). They share this, never
  * their sums.
  */
@@ -19,6 +20,10 @@ export interface PayTerms {
   settings: WorkSettings;
   /** The worker's amount for a whole job; undefined where the job holds none. */
   fixedPay(jobId: unknown): number | undefined;
+  /** The terms of a day: an earlier pay may hold for it. */
+  on(date: string): PayTerms;
+  /** These are older than the worker's going over to pay by the job. */
+  beforeJobPay: boolean;
 }
 
 /** Reads the jobs once, for any number of workers. */
@@ -26,32 +31,86 @@ export function payTerms(jobs = AppDB.list("jobs")): (worker: Worker) => PayTerm
   const settings = workSettings();
   const held = new Map<string, Record<string, number>>();
   for (const { id, workerFixedPay } of jobs) if (workerFixedPay) held.set(idText(id), workerFixedPay);
-  return ({ id, payType, wage }) => ({
-    payType: payType || "daily",
-    wage: amountOf(wage),
-    settings,
-    fixedPay: (jobId) => {
-      const amount = own(held.get(idText(jobId)), id);
+  return (worker) => {
+    const fixedPay = (jobId: unknown) => {
+      const amount = own(held.get(idText(jobId)), worker.id);
       return amount === undefined ? undefined : amountOf(amount);
-    },
-  });
+    };
+    const termsOf = ({ payType, wage }: Pay, beforeJobPay = false): PayTerms => ({
+      payType: payType || "daily",
+      wage: amountOf(wage),
+      settings,
+      fixedPay: beforeJobPay ? () => undefined : fixedPay,
+      on,
+      beforeJobPay,
+    });
+    const on = (date: string) => earlier.find(({ before }) => date < before)?.terms ?? present;
+    const present = termsOf(worker);
+    const earlier = (worker.earlierPay ?? []).map((pay, i, all) => ({
+      before: pay.before,
+      terms: termsOf(pay, isBeforeJobPay(worker, all[i - 1]?.before ?? "")),
+    }));
+    return present;
+  };
 }
 
 /** The day is paid by an amount for its whole job. */
-export const isFixedDay = (
-  { jobId, fixedForJob }: AttendanceRecord,
-  { payType, fixedPay }: PayTerms,
-): boolean => !!fixedForJob || (!!jobId && (payType === "per_job" || (fixedPay(jobId) ?? 0) > 0));
+export function isFixedDay(day: AttendanceRecord, present: PayTerms): boolean {
+  return isAgreedDay(day, present) || (!!day.jobId && present.on(day.date).payType === "per_job");
+}
 
-/** The jobs that any of these days marks as paid by one amount. All of the worker's days on them belong to it. */
-export const fixedJobsOf = (days: readonly AttendanceRecord[], terms: PayTerms): Set<string> =>
-  new Set(days.filter((day) => day.jobId && isFixedDay(day, terms)).map(({ jobId }) => idText(jobId)));
+const isAgreedDay = ({ date, jobId, fixedForJob }: AttendanceRecord, present: PayTerms): boolean =>
+  !!fixedForJob || (!!jobId && (present.on(date).fixedPay(jobId) ?? 0) > 0);
 
 /** The amount for the day's whole job: what the day says, else the job, else the worker's usual one. */
-export function fixedAmount({ amount, jobId }: AttendanceRecord, { wage, fixedPay }: PayTerms): number {
+export function fixedAmount({ amount, jobId, date }: AttendanceRecord, present: PayTerms): number {
+  const { wage, fixedPay } = present.on(date);
   const entered = amountOf(amount);
   return entered > 0 ? entered : (fixedPay(jobId) ?? wage);
 }
+
+/** The worked days on which one pay held. */
+export interface PaidDays {
+  terms: PayTerms;
+  /** Of jobs paid by one amount: all of the worker's days on them, and those that bear the amount. */
+  ofJobs: AttendanceRecord[];
+  bearing: AttendanceRecord[];
+  others: AttendanceRecord[];
+}
+
+/**
+ * The days by the pay that held for them: each pay is summed up by itself, so that another one changes nothing before
+ * it. A job with a fixed amount is paid once, on its earliest day.
+ */
+export function byPay(days: readonly AttendanceRecord[], present: PayTerms): PaidDays[] {
+  const agreed = { ever: new Set<string>(), beforeJobPay: new Set<string>() };
+  for (const day of days) {
+    if (!day.jobId || !isAgreedDay(day, present)) continue;
+    agreed.ever.add(idText(day.jobId));
+    if (present.on(day.date).beforeJobPay) agreed.beforeJobPay.add(idText(day.jobId));
+  }
+  const pays = new Map<PayTerms, PaidDays>();
+  const paid = new Set<string>();
+  for (const day of oldestFirst(days)) {
+    const terms = present.on(day.date);
+    const pay = pays.get(terms) ?? { terms, ofJobs: [], bearing: [], others: [] };
+    pays.set(terms, pay);
+    const job = idText(day.jobId);
+    const isAgreed = agreed[terms.beforeJobPay ? "beforeJobPay" : "ever"].has(job);
+    if (!job || !(isAgreed || terms.payType === "per_job")) {
+      pay.others.push(day);
+      continue;
+    }
+    pay.ofJobs.push(day);
+    if (!paid.has(job)) pay.bearing.push(day);
+    paid.add(job);
+  }
+  return [...pays.values()];
+}
+
+/** Of a worker on variable pay: an amount counts as it was typed; a day without one has its share of the usual amount. */
+export const variablePay = ({ amount }: AttendanceRecord, share: number, { wage }: PayTerms): number =>
+  amountOf(amount) > 0 ? amountOf(amount) : Math.max(0, wage) * share;
 
 export const isByTheHour = ({ dayType, mode }: AttendanceRecord): boolean =>
   dayType === "hours" || mode === "time";
@@ -64,6 +123,10 @@ export const hoursOf = (
   ranges?.length
     ? ranges.reduce((sum, range) => sum + (Number(range.hours) || span(range.from, range.to)), 0)
     : Number(hours) || 0;
+
+/** A day's hours beside the expected ones. They are stored in tenths: what that rounds up is no overtime. */
+export const hoursBeside = (hours: number, expected: number): number =>
+  Math.abs(hours - expected) < 0.051 ? expected : hours;
 
 /** Earliest first; days of one date keep their order. */
 export const oldestFirst = (days: readonly AttendanceRecord[]): AttendanceRecord[] =>

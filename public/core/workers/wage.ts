@@ -1,15 +1,16 @@
-import { idText } from "../../common/ids.ts";
 import { amountOf } from "../../common/money.ts";
 import type { AttendanceRecord } from "../../common/records.ts";
 import { hoursBetween } from "./attendance.ts";
 import {
+  byPay,
   fixedAmount,
-  fixedJobsOf,
+  hoursBeside,
   hoursOf,
   isByTheHour,
-  oldestFirst,
+  type PaidDays,
   type PayTerms,
   sumOf,
+  variablePay,
 } from "./terms.ts";
 
 /** The account of a worker: what the worked days earn, with overtime, and what is still owed. */
@@ -24,33 +25,25 @@ export function dayWageFactor(day: AttendanceRecord, { settings }: PayTerms): nu
   return isByTheHour(day) ? recordHours(day) / settings.standardDayHours : 1;
 }
 
-/** The wage of these days in whole toman. A job with a fixed amount is paid once, from its earliest day. */
-export function wageFromAtt(days: Days, terms: PayTerms): number {
+/** The wage of these days in whole toman. */
+export const wageFromAtt = (days: Days, present: PayTerms): number =>
+  byPay(days, present).reduce((sum, pay) => sum + wageOf(pay), 0);
+
+function wageOf({ terms, ofJobs, bearing, others }: PaidDays): number {
   const { payType, wage, settings } = terms;
   const standard = settings.standardDayHours;
-  const fixedJobs = fixedJobsOf(days, terms);
-  const isOfFixedJob = ({ jobId }: AttendanceRecord) => !!jobId && fixedJobs.has(idText(jobId));
+  const overtimeMoney = (days: Days) => days.reduce((sum, { otAmount }) => sum + amountOf(otAmount), 0);
+  const fixedPay = bearing.reduce((sum, day) => sum + fixedAmount(day, terms), 0) + overtimeMoney(ofJobs);
+  if (payType === "per_job") return wholeToman(fixedPay);
 
-  let manualOvertime = 0;
-  let fixedPay = 0;
-  const paidJobs = new Set<string>();
-  for (const day of oldestFirst(days.filter(isOfFixedJob))) {
-    manualOvertime += amountOf(day.otAmount);
-    if (!paidJobs.has(idText(day.jobId))) fixedPay += fixedAmount(day, terms);
-    paidJobs.add(idText(day.jobId));
-  }
-  if (payType === "per_job") return wholeToman(fixedPay + manualOvertime);
-
-  let units = paidJobs.size;
+  let units = bearing.length;
   let hours = 0;
   let dayPay = 0;
-  for (const day of days) {
-    if (isOfFixedJob(day)) continue;
+  for (const day of others) {
     const factor = dayWageFactor(day, terms);
     units += factor;
-    hours += recordHours(day);
-    manualOvertime += amountOf(day.otAmount);
-    if (payType === "custom") dayPay += amountOf(day.amount) * factor;
+    hours += payType === "hourly" ? recordHours(day) : hoursBeside(recordHours(day), factor * standard);
+    if (payType === "custom") dayPay += variablePay(day, factor, terms);
     else if (payType !== "hourly") dayPay += standardDayPay(terms) * factor;
   }
   const expected = units * standard;
@@ -58,9 +51,9 @@ export function wageFromAtt(days: Days, terms: PayTerms): number {
   if (payType === "hourly") {
     dayPay = wage * Math.min(hours, expected) + overtime * hourlyOvertimeRate(terms);
   } else if (overtime > 0.001) {
-    dayPay += overtimePay(overtime, days, terms);
+    dayPay += overtimePay(overtime, [...ofJobs, ...others], terms);
   }
-  return wholeToman(fixedPay + dayPay + manualOvertime);
+  return wholeToman(fixedPay + dayPay + overtimeMoney(others));
 }
 
 const wholeToman = (sum: number): number => Math.max(0, Math.round(sum));
@@ -81,14 +74,14 @@ function overtimePay(hours: number, days: Days, terms: PayTerms): number {
   return (hours / standardDayHours) * dayPay;
 }
 
-/** What a day of a worker on variable pay brings on average, of those days that have an amount. */
+/** What a day of a worker on variable pay brings on average, of those days that bring something. */
 function meanDayPay(days: Days, terms: PayTerms): number {
   let [pay, units] = [0, 0];
   for (const day of days) {
-    const amount = amountOf(day.amount);
-    if (amount <= 0) continue;
     const factor = dayWageFactor(day, terms);
-    pay += amount * factor;
+    const amount = variablePay(day, factor, terms);
+    if (amount <= 0) continue;
+    pay += amount;
     units += factor;
   }
   return units > 0 ? pay / units : 0;
@@ -112,7 +105,16 @@ export interface Overtime {
 }
 
 /** What explains a worker's overtime. Days of fixed jobs count here too, so it may differ from that in the wage. */
-export function calcOtBreakdown(days: Days, terms: PayTerms): Overtime {
+export function calcOtBreakdown(days: Days, present: PayTerms): Overtime {
+  const total: Overtime = { units: 0, hours: 0, expected: 0, overtime: 0, money: 0, manual: 0 };
+  for (const { terms, ofJobs, others } of byPay(days, present)) {
+    const part = overtimeOf([...ofJobs, ...others], terms);
+    for (const key of Object.keys(total) as (keyof Overtime)[]) total[key] += part[key];
+  }
+  return total;
+}
+
+function overtimeOf(days: Days, terms: PayTerms): Overtime {
   const sum = (value: (day: AttendanceRecord) => number) =>
     days.reduce((total, day) => total + value(day), 0);
   const units = sum((day) => dayWageFactor(day, terms));

@@ -4,7 +4,7 @@ import { amountOf, faDigits } from "../../common/money.ts";
 import type { AttendanceRecord, Job } from "../../common/records.ts";
 import { AppDB } from "../../core/db.ts";
 import { tenths } from "../../core/workers/attendance.ts";
-import { jobsPlannedOn, sameDayOf, storeDay, totalHours } from "../../core/workers/days.ts";
+import { jobsPlannedOn, payOfDay, sameDayOf, storeDay, totalHours } from "../../core/workers/days.ts";
 import { jobsOfDay } from "../../core/workers/mirror.ts";
 import { workSettings } from "../../core/workers/work-settings.ts";
 import { cancelButton, formSheet } from "../../ui/drawn-sheet.ts";
@@ -21,6 +21,7 @@ import {
   linkTo,
   offeredJobs,
   readHours,
+  termsOfDay,
 } from "./day-fields.ts";
 import { page, workedDays, worker } from "./page.ts";
 
@@ -32,6 +33,9 @@ interface Draft extends DayDraft {
   fixedAmount: number;
   /** The amount of this day, for a worker on variable pay. */
   amount: number;
+  /** The job that the fixed amount was offered for, and what that was. */
+  offeredFor: string;
+  offered: number;
 }
 
 let edited: AttendanceRecord;
@@ -49,7 +53,10 @@ export function openEditAtt(day: AttendanceRecord): void {
     fixed,
     fixedAmount: fixed ? amount : 0,
     amount: fixed ? amountOf(day.ownAmount) : amount,
+    offeredFor: "",
+    offered: fixed ? amount : 0,
   };
+  draft.offeredFor = draft.job;
   sheet.open();
 }
 
@@ -75,9 +82,26 @@ function knownJobs(): Job[] {
   return [...jobs, ...gone.map((id): Job => ({ id, title: edited.jobTitle ?? "", status: "cancelled" }))];
 }
 
-const sheet = formSheet("editAttendance", () => ({
-  title: "ویرایش حضور",
-  body: html`
+/**
+ * Another job is another question: an amount that was agreed for the former one stays there, and one that came with the
+ * day goes along, unless the other job has its own. What was typed stays.
+ */
+function offerFixed(): void {
+  if (draft.job === draft.offeredFor) return;
+  draft.offeredFor = draft.job;
+  if (draft.offered !== (draft.fixed ? draft.fixedAmount : 0)) return;
+  const isBack = draft.job === (edited.jobMode === "today" ? ALL_JOBS : (ownJobs()[0] ?? ""));
+  const goes = isBack || (edited.fixedByDay && draft.job && !fixedPayOn(linkedJobs(), draft));
+  draft.offered = edited.fixedForJob && goes ? amountOf(edited.amount) : 0;
+  draft.fixed = draft.offered > 0;
+  draft.fixedAmount = draft.offered;
+}
+
+const sheet = formSheet("editAttendance", () => {
+  offerFixed();
+  return {
+    title: "ویرایش حضور",
+    body: html`
     ${dayField("تاریخ (شمسی)", draft)}
     ${hoursFields(draft, hints())}
     ${selectField("نوع حضور", kind, "value", KINDS)}
@@ -90,12 +114,13 @@ const sheet = formSheet("editAttendance", () => ({
             placeholder: "مبلغ ثابت کار",
             hint: "اگر تیک بزنید این حضور با مبلغ ثابت کار محاسبه میشود.",
           })
-        : worker().payType === "custom" && !fixedPayOn(linkedJobs())
+        : termsOfDay(draft).payType === "custom" && !fixedPayOn(linkedJobs(), draft)
           ? moneyField("مبلغ این حضور (حقوق متغیر)", draft, "amount", { placeholder: "مبلغ روز" })
           : nothing
     }`,
-  actions: html`<button class="btn-primary" type="button" @click=${saveEditAtt}>ذخیره</button> ${cancelButton()}`,
-}));
+    actions: html`<button class="btn-primary" type="button" @click=${saveEditAtt}>ذخیره</button> ${cancelButton()}`,
+  };
+});
 
 function hints() {
   const { standardDayHours } = workSettings();
@@ -109,7 +134,7 @@ function hints() {
 }
 
 function fixedNote(): unknown {
-  const held = draft.job === ALL_JOBS ? 0 : fixedPayOn(linkedJobs());
+  const held = draft.job === ALL_JOBS ? 0 : fixedPayOn(linkedJobs(), draft);
   return held
     ? html`این کار از قبل مبلغ ثابت <b>${faDigits(held)} تومان</b> دارد. با تیک زدن میتوانید مبلغ را تغییر دهید.`
     : nothing;
@@ -136,15 +161,12 @@ function saveEditAtt(): void {
     alert("برای مبلغ ثابت، یک کار را انتخاب کنید.");
     return;
   }
-  const custom = worker().payType === "custom";
-  const fixedPay = draft.fixed ? draft.fixedAmount : fixedPayOn(linkedJobs());
+  const fixed = draft.fixed ? draft.fixedAmount : 0;
   const day: AttendanceRecord = {
     ...edited,
     date: draft.date,
     ...hours,
-    amount: fixedPay || (custom ? draft.amount : 0),
-    fixedForJob: fixedPay > 0,
-    ownAmount: fixedPay > 0 ? draft.amount : undefined,
+    ...payOfDay(worker(), draft.date, jobs, { fixed, own: draft.amount }),
     otAmount: draft.otAmount,
     ...linkTo(draft, jobs, "کارهای این تاریخ"),
   };
@@ -153,7 +175,7 @@ function saveEditAtt(): void {
     alert("حضور این روز قبلاً ثبت شده است؛ همان را ویرایش کنید.");
     return;
   }
-  if (!storeDay(worker().id, day, edited, draft.fixed ? draft.fixedAmount : 0)) return;
+  if (!storeDay(worker().id, day, edited, fixed)) return;
   sheet.close();
   page.redraw();
 }

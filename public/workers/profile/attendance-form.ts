@@ -1,12 +1,21 @@
 import { html, nothing, render, type TemplateResult } from "lit-html";
 import { idText } from "../../common/ids.ts";
 import { todayLocal } from "../../common/jalali.ts";
-import { amountOf, faDigits } from "../../common/money.ts";
+import { faDigits } from "../../common/money.ts";
 import type { AttendanceRecord, Job } from "../../common/records.ts";
 import { AppDB } from "../../core/db.ts";
 import { ownAmountOf } from "../../core/jobs/workers-pay.ts";
-import { hoursBetween } from "../../core/workers/attendance.ts";
-import { jobsPlannedOn, removeJobFixed, sameDayOf, storeDay, totalHours } from "../../core/workers/days.ts";
+import {
+  jobsPlannedOn,
+  measuredDay,
+  payOfDay,
+  plainDay,
+  removeJobFixed,
+  sameDayOf,
+  storeDay,
+  totalHours,
+  usualAmount,
+} from "../../core/workers/days.ts";
 import { jobsOfDay } from "../../core/workers/mirror.ts";
 import { workSettings } from "../../core/workers/work-settings.ts";
 import { drawOnChange } from "../../ui/drawn-sheet.ts";
@@ -23,6 +32,7 @@ import {
   linkTo,
   offeredJobs,
   readHours,
+  termsOfDay,
   WHOLE_DAY,
 } from "./day-fields.ts";
 import { page, startsToday, workedDays, worker } from "./page.ts";
@@ -30,8 +40,9 @@ import { page, startsToday, workedDays, worker } from "./page.ts";
 /** The form that records a worked day. What it holds stays while the page is open, and outlives a redraw. */
 
 interface Draft extends DayDraft {
-  /** The amount of this day, for a worker on variable pay. */
+  /** The amount of this day, for a worker on variable pay, and the usual one that was offered. */
   amount: number;
+  usual: number;
   /** The job gets a fixed amount, a first or another one. */
   fixed: boolean;
   fixedAmount: number;
@@ -47,6 +58,7 @@ const draft = startsToday<Draft>({
   job: "",
   otAmount: 0,
   amount: 0,
+  usual: 0,
   fixed: false,
   fixedAmount: 0,
   fixedOf: "",
@@ -56,11 +68,19 @@ let root: HTMLElement;
 
 export function startAttendanceForm(box: HTMLElement): void {
   root = box;
-  draft.amount = amountOf(worker().wage);
   drawOnChange(root, drawAttendanceForm);
 }
 
+/** The usual amount follows the kind of day until another is typed. */
+function offerUsual(): void {
+  const { mode, dayType, ranges, amount, usual } = draft;
+  const hours = mode === "time" ? measuredDay(ranges) : plainDay(dayType, workSettings().standardDayHours);
+  draft.usual = usualAmount(termsOfDay(draft), hours);
+  if (amount === usual) draft.amount = draft.usual;
+}
+
 export function drawAttendanceForm(): void {
+  offerUsual();
   const jobs = offeredJobs(draft);
   const found = jobs.length
     ? `${jobs.length} کار مرتبط با این تاریخ/نیرو پیدا شد — انتخاب اختیاری است.`
@@ -82,13 +102,11 @@ export function drawAttendanceForm(): void {
 
 function dayHint(): string {
   const { standardDayHours } = workSettings();
-  const [range = WHOLE_DAY] = draft.ranges;
-  const hours = hoursBetween(range.from, range.to);
-  if (worker().payType === "hourly") return `حقوق ساعتی: بر اساس ${hours} ساعت محاسبه میشود.`;
+  if (termsOfDay(draft).payType === "hourly")
+    return `حقوق ساعتی: بر اساس ${plainDay(draft.dayType, standardDayHours).hours} ساعت محاسبه میشود.`;
   if (draft.dayType === "half")
     return "نصف روز — پایه حقوق نصف روز. اگر ساعت از نصف استاندارد بیشتر شود، اضافهکار خودکار محاسبه میشود.";
-  const short = hours <= 5 ? ` (الان ${hours} ساعت)` : "";
-  return `روز کامل — پایه یک روز. ساعت استاندارد روزانه: ${standardDayHours} ساعت. مازاد بهعنوان اضافهکار خودکار حساب میشود.${short}`;
+  return `روز کامل — پایه یک روز. ساعت استاندارد روزانه: ${standardDayHours} ساعت. مازاد بهعنوان اضافهکار خودکار حساب میشود.`;
 }
 
 const timeHint = (): string =>
@@ -110,7 +128,7 @@ function linkedJobs(jobs: readonly Job[]): Job[] {
 
 function payFields(jobs: readonly Job[]): unknown {
   const linked = linkedJobs(jobs);
-  const own = worker().payType === "custom" && !draft.fixed && !fixedPayOn(linked);
+  const own = termsOfDay(draft).payType === "custom" && !draft.fixed && !fixedPayOn(linked, draft);
   const amount = own
     ? moneyField("مبلغ این حضور (حقوق متغیر)", draft, "amount", { placeholder: "مبلغ روز" })
     : nothing;
@@ -118,13 +136,13 @@ function payFields(jobs: readonly Job[]): unknown {
 }
 
 function fixedPayBox(linked: readonly Job[]): TemplateResult {
-  const held = linked.length === 1 ? fixedPayOn(linked) : 0;
+  const held = linked.length === 1 ? fixedPayOn(linked, draft) : 0;
   const chosen = linked.map(({ id }) => id).join();
   // another job is another question; who is paid by the job is asked at once
   if (draft.fixedOf !== chosen)
     Object.assign(draft, {
       fixedOf: chosen,
-      fixed: !held && worker().payType === "per_job",
+      fixed: !held && termsOfDay(draft).payType === "per_job",
       fixedAmount: 0,
     });
   if (!held) {
@@ -169,21 +187,18 @@ function addAttendance(): void {
   const hours = readHours(draft);
   if (!hours) return;
   const linked = linkedJobs(offeredJobs(draft));
-  const held = fixedPayOn(linked);
+  const held = fixedPayOn(linked, draft);
   const asked = draft.fixed && linked.length ? draft.fixedAmount : 0;
   if (draft.fixed && linked.length && !asked) {
     alert(held ? "مبلغ ثابت جدید را وارد کنید." : "مبلغ ثابت کار را وارد کنید یا تیک را بردارید.");
     return;
   }
-  const fixedPay = asked || held;
-  const custom = worker().payType === "custom";
-  const own = custom ? draft.amount : 0;
+  const own = termsOfDay(draft).payType === "custom" ? draft.amount : 0;
   const day: AttendanceRecord = {
     id: `a_${Date.now()}`,
     date: draft.date,
     ...hours,
-    amount: fixedPay || own,
-    fixedForJob: fixedPay > 0,
+    ...payOfDay(worker(), draft.date, linked, { fixed: asked, own }),
     otAmount: draft.otAmount,
     ...linkTo(draft, linked, "کارهای امروز"),
   };
@@ -192,11 +207,14 @@ function addAttendance(): void {
   // the record stays the same one, whichever screen made it; named without a job, it keeps the one that it has
   const kept =
     same && !linked.length && jobsOfDay(same).length
-      ? { ...same, ...hours, otAmount: draft.otAmount, ...(custom && !same.fixedForJob && { amount: own }) }
+      ? { ...same, ...hours, otAmount: draft.otAmount, ...(own && !same.fixedForJob && { amount: own }) }
       : null;
-  const stored = kept ?? (same ? { ...same, ...day, id: same.id, ownAmount: ownAmountOf(same) } : day);
+  const ownAmount = (same && ownAmountOf(same)) || day.ownAmount;
+  const stored = kept ?? (same ? { ...same, ...day, id: same.id, ownAmount } : day);
   if (!storeDay(worker().id, stored, same, asked)) return;
   Object.assign(draft, { mode: "day", dayType: "full", job: "", otAmount: 0, fixed: false, fixedOf: "" });
+  // without a usual amount the last one stands for the next day
+  if (draft.usual) draft.amount = draft.usual;
   forgetTyped(root);
   page.redraw();
 }

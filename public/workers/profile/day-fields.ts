@@ -2,7 +2,7 @@ import { html, type TemplateResult } from "lit-html";
 import { guard } from "lit-html/directives/guard.js";
 import { idText } from "../../common/ids.ts";
 import { jalaliText, todayLocal } from "../../common/jalali.ts";
-import type { AttendanceRecord, Job } from "../../common/records.ts";
+import type { AttendanceRecord, Job, Pay } from "../../common/records.ts";
 import { AppDB } from "../../core/db.ts";
 import { DAY_END, DAY_START, hoursBetween } from "../../core/workers/attendance.ts";
 import {
@@ -14,6 +14,7 @@ import {
   type TimeRange,
   totalHours,
 } from "../../core/workers/days.ts";
+import { payOn } from "../../core/workers/pay-history.ts";
 import { workSettings } from "../../core/workers/work-settings.ts";
 import { dateField, field, selectField } from "../../ui/fields.ts";
 import { worker } from "./page.ts";
@@ -74,8 +75,11 @@ const STATUS_LABELS: Record<string, string> = {
 };
 
 /** What the worker gets for the whole job already: it holds for every day on it. Of several the first pays the day. */
-export const fixedPayOn = ([main]: readonly Job[]): number =>
-  main ? getExistingJobFixed(worker().id, main) : 0;
+export const fixedPayOn = ([main]: readonly Job[], { date }: DayDraft): number =>
+  main ? getExistingJobFixed(worker().id, main, date) : 0;
+
+/** How the worker is paid for the draft's date. */
+export const termsOfDay = ({ date }: DayDraft): Pay => payOn(worker(), date);
 
 /** The jobs offered for the draft's date; `own` are those that a recorded day has already. */
 export const offeredJobs = (

@@ -94,8 +94,9 @@ function amountLine(
     return html`<p class=${tone}>${text}</p>`;
   }
   if (wage > 0) return html`<p>مبلغ روز: ${faDigits(wage)} تومان</p>`;
-  if (worker().payType === "custom") return html`<p class="warn">مبلغ ثبت نشده</p>`;
-  if (worker().payType === "per_job")
+  const { payType } = present.on(day.date);
+  if (payType === "custom") return html`<p class="warn">مبلغ ثبت نشده</p>`;
+  if (payType === "per_job")
     return html`<p class="special">ثابت کار: ${faDigits(fixedAmount(day, present))} ت</p>`;
   return nothing;
 }

@@ -3,6 +3,7 @@ import { faDigits } from "../../common/money.ts";
 import { pictureAddress } from "../../common/picture-address.ts";
 import type { AttendanceRecord } from "../../common/records.ts";
 import { phonesOf } from "../../core/social/profile.ts";
+import { standingOf } from "../../core/workers/account.ts";
 import { tenths } from "../../core/workers/attendance.ts";
 import { isByTheHour } from "../../core/workers/terms.ts";
 import { recordHours } from "../../core/workers/wage.ts";
@@ -46,13 +47,8 @@ function drawStats(showDays: () => void): void {
 }
 
 function balanceCard(balance: number): TemplateResult {
-  const [label, tone] =
-    balance > 0
-      ? ["باید پرداخت شود", "owed"]
-      : balance < 0
-        ? ["اضافه پرداخت شد", "over"]
-        : ["تسویه کامل", ""];
-  return html`<div class="worker-sum balance ${tone}"><b class="amount">${faDigits(Math.abs(balance))}</b><span>${label}</span></div>`;
+  const tone = balance > 0 ? "owed" : balance < 0 ? "over" : "";
+  return html`<div class="worker-sum balance ${tone}"><b class="amount">${faDigits(Math.abs(balance))}</b><span>${standingOf(balance)}</span></div>`;
 }
 
 /** "۳ روز و ۲ نصف روز و 4٫5 ساعت": hours in Latin digits, like the times */

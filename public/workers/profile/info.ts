@@ -1,6 +1,7 @@
 import { html, render } from "lit-html";
+import { jalaliText } from "../../common/jalali.ts";
 import { amountOf, faDigits } from "../../common/money.ts";
-import type { Worker } from "../../common/records.ts";
+import type { Pay, Worker } from "../../common/records.ts";
 import { AppDB } from "../../core/db.ts";
 import { changeProfile, phonesOf } from "../../core/social/profile.ts";
 import { PAY_TYPES } from "../../core/workers/pay-types.ts";
@@ -25,12 +26,15 @@ export function startInfo(box: HTMLElement): void {
 }
 
 export function drawInfo(): void {
-  const { payType = "daily", wage, note } = worker();
+  const { payType, wage, earlierPay = [], note } = worker();
+  const pay = (one: Pay) =>
+    html`<b>${faDigits(amountOf(one.wage))}</b> (${PAY_TYPES[one.payType || "daily"]?.short ?? one.payType})`;
   const phones = phonesOf(worker());
   typed ??= [...phones];
   render(
     html`<div class="card">
-        <p>حقوق: <b>${faDigits(amountOf(wage))}</b> (${PAY_TYPES[payType]?.short ?? payType})</p>
+        <p>حقوق: ${pay({ payType, wage })}</p>
+        ${earlierPay.map((one) => html`<p class="muted">تا قبل از ${jalaliText(one.before)}: ${pay(one)}</p>`)}
         <p>تلفن: ${phones.length ? html`<bdi dir="ltr">${phones.join(" · ")}</bdi>` : "—"}</p>
         <p class="lines">توضیح: <bdi>${note || "—"}</bdi></p></div>
       <div class="card">${phonesField("شمارههای تماس", typed, "09xxxxxxxxx")}

@@ -1,11 +1,12 @@
 import { todayLocal } from "../../common/jalali.ts";
 import type { AttendanceRecord, Worker } from "../../common/records.ts";
+import type { Account } from "../../core/workers/account.ts";
+import * as core from "../../core/workers/account.ts";
 import { loadWorkerAttendance } from "../../core/workers/attendance.ts";
 import { loadMoney, type MoneyKind } from "../../core/workers/payments.ts";
 import { isSelfWorker, SELF_WORKER_ID, syncSelfWorkerFromProfile } from "../../core/workers/self.ts";
 import { loadWorkersList } from "../../core/workers/store.ts";
-import { newestDaysFirst, type PayTerms, payTerms, sumOf } from "../../core/workers/terms.ts";
-import { earnedTotal, wageFromAtt } from "../../core/workers/wage.ts";
+import { newestDaysFirst, type PayTerms, payTerms } from "../../core/workers/terms.ts";
 
 /** What the parts of the profile share: whom it shows, the account, and the way to draw everything anew. */
 
@@ -48,28 +49,9 @@ export const workedDays = (): AttendanceRecord[] => newestDaysFirst(loadWorkerAt
 export const money = (kind: MoneyKind) => loadMoney(kind, shown.id);
 export const terms = (): PayTerms => payTerms()(shown);
 
-export interface Account {
-  wage: number;
-  bonus: number;
-  penalty: number;
-  earned: number;
-  paid: number;
-  /** Above 0 the shop owes the worker; below 0 the worker was paid too much. */
-  balance: number;
-}
-
 /** The worker's account; of the days from one date to another, if given. */
-export function accountOf(isIn: (record: { date: string }) => boolean = () => true): Account {
-  const days = workedDays().filter(isIn);
-  const [payments, bonuses, penalties] = (["payments", "bonuses", "penalties"] as const).map((kind) =>
-    money(kind).filter(isIn),
-  );
-  const present = terms();
-  const earned = earnedTotal(days, bonuses!, penalties!, present);
-  const paid = sumOf(payments!);
-  const wage = wageFromAtt(days, present);
-  return { wage, bonus: sumOf(bonuses!), penalty: sumOf(penalties!), earned, paid, balance: earned - paid };
-}
+export const accountOf = (isIn?: (record: { date: string }) => boolean): Account =>
+  core.accountOf(shown, isIn);
 
 /** Filled in by the page, which the parts don't import. Every action that changed a record ends with it. */
 export const page = { redraw: () => {} };

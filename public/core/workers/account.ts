@@ -1,0 +1,31 @@
+import type { Worker } from "../../common/records.ts";
+import { loadWorkerAttendance } from "./attendance.ts";
+import { loadMoney } from "./payments.ts";
+import { payTerms, sumOf } from "./terms.ts";
+import { earnedTotal, wageFromAtt } from "./wage.ts";
+
+export interface Account {
+  wage: number;
+  bonus: number;
+  penalty: number;
+  earned: number;
+  paid: number;
+  /** Above 0 the shop owes the worker; below 0 the worker was paid too much. */
+  balance: number;
+}
+
+/** The worker's account; of the days from one date to another, if given. */
+export function accountOf(worker: Worker, isIn: (record: { date: string }) => boolean = () => true): Account {
+  const days = loadWorkerAttendance(worker.id).filter(isIn);
+  const [payments, bonuses, penalties] = (["payments", "bonuses", "penalties"] as const).map((kind) =>
+    loadMoney(kind, worker.id).filter(isIn),
+  );
+  const terms = payTerms()(worker);
+  const earned = earnedTotal(days, bonuses!, penalties!, terms);
+  const paid = sumOf(payments!);
+  const wage = wageFromAtt(days, terms);
+  return { wage, bonus: sumOf(bonuses!), penalty: sumOf(penalties!), earned, paid, balance: earned - paid };
+}
+
+export const standingOf = (balance: number): string =>
+  balance > 0 ? "باید پرداخت شود" : balance < 0 ? "اضافه پرداخت شد" : "تسویه کامل";
