@@ -114,6 +114,12 @@ test("records of another writer get the texts and lists that the screens rely on
     { id: "j", title: null, media: undefined, checklist: [{ text: "5" }], lat: 35 },
   ]);
 
+  const line = { name: "سیم", price: "1,250", count: "۲٫۵", discount: "" };
+  seed({ savedInvoices: [{ id: "i", discount: "1,000", tax: "۹۰", taxPercent: "۹٫۵", items: [line] }] });
+  const [invoice] = AppDB.list("savedInvoices");
+  assert.deepEqual([invoice!.discount, invoice!.tax, invoice!.taxPercent], [1000, 90, 9.5]);
+  assert.deepEqual(invoice!.items, [{ name: "سیم", price: 1250, count: 2.5, discount: undefined }]);
+
   seed({ categories: [5, { id: "f", items: ["کلید", { id: "i" }] }] });
   assert.deepEqual(
     anyStore.list("categories"),
