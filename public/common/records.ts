@@ -115,7 +115,7 @@ export interface InvoiceLine {
   unit: string;
   count: number;
   qty: number;
-  /** On the whole line, in toman. */
+  /** On the whole line. */
   discount: number;
   discountPercent?: number;
   discMode?: "fixed" | "percent";
@@ -176,6 +176,7 @@ export interface Invoice extends InvoiceLink {
   payStatus?: PayStatus;
   /** The printed date of a classic record, "1404/01/05"; its `date` is the day it was saved. */
   jalaliDate?: string;
+  /** Of all its amounts but those written by the ledger; missing for toman. */
   currency?: string;
   itemDiscount?: number;
   /** The classic invoice discount as an amount; `globalDisc` is what was typed, an amount or a percent. */
@@ -446,6 +447,8 @@ export interface InvoiceDraftRow {
   discountPercent?: number;
   discMode?: "fixed" | "percent";
   note?: string;
+  /** Of its price and discount; missing for toman. */
+  currency?: string;
   fromWage?: boolean;
   itemId?: string | null;
 }

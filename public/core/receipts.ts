@@ -1,3 +1,4 @@
+import { invoiceWorth } from "../common/currency.ts";
 import { idText, isRealCustomer, newId, sameId, takenIn } from "../common/ids.ts";
 import { newestFirst } from "../common/order.ts";
 import type { Invoice, LedgerEntry, Payment, PaymentAllocation } from "../common/records.ts";
@@ -128,7 +129,7 @@ function markInvoices(allocations: readonly PaymentAllocation[] = [], sign: 1 | 
       );
     const paidAmount = after(invoice.paidAmount, ({ amount }) => amount);
     const settledDiscount = after(invoice.settledDiscount, ({ discountAmount }) => discountAmount ?? 0);
-    const state = Accounting.payStatusFromAmounts(invoice.total, paidAmount, settledDiscount);
+    const state = Accounting.payStatusFromAmounts(invoiceWorth(invoice), paidAmount, settledDiscount);
     return {
       ...invoice,
       paidAmount,
@@ -338,7 +339,7 @@ export function invoicePaidDisc(invoice: Invoice): InvoicePaid {
   const known = booked.paid || booked.discount;
   const paid = known ? booked.paid : (invoice.paidAmount ?? 0);
   const disc = known ? booked.discount : (invoice.settledDiscount ?? 0);
-  return { paid, disc, remain: Math.max(0, (invoice.total ?? 0) - paid - disc) };
+  return { paid, disc, remain: Math.max(0, invoiceWorth(invoice) - paid - disc) };
 }
 
 /** Whoever's account an invoice is paid into; on a customer's profile that is the customer for an invoice of nobody. */

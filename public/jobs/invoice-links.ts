@@ -1,6 +1,7 @@
 import { html, type TemplateResult } from "lit-html";
+import { invoiceWorth } from "../common/currency.ts";
 import { isRealCustomer, sameId } from "../common/ids.ts";
-import { faDigits, readNumber } from "../common/money.ts";
+import { faDigits } from "../common/money.ts";
 import { newestFirst } from "../common/order.ts";
 import type { Invoice, Job } from "../common/records.ts";
 import { AppDB } from "../core/db.ts";
@@ -51,8 +52,9 @@ const linkedInvoice = (invoice: Invoice) => html`<div class="card">
     <button class="btn-danger" type="button" @click=${() => unlinkInvoiceFromThisJob(invoice)}>قطع</button>
   </div></div>`;
 
-function invoiceFacts({ title, number, date, total }: Invoice, currency: string, more: string | null = "") {
-  const sum = readNumber(total);
+function invoiceFacts(invoice: Invoice, currency: string, more: string | null = "") {
+  const { title, number, date } = invoice;
+  const sum = invoiceWorth(invoice);
   const facts = [date, sum && `${faDigits(sum)} ${currency}`, more];
   return html`<b><bdi>${title || number || "فاکتور"}</bdi></b><p class="muted">${dotted(...facts)}</p>`;
 }

@@ -138,7 +138,8 @@ test("an edit keeps payments, pictures, dates and what it does not know", () => 
     ...classic,
     customerId: "",
     createdAt: "2025-03-25T10:00:00Z",
-    paidAmount: 23_000,
+    // toman, on an invoice in rials
+    paidAmount: 2300,
     media: [{ kind: "image", name: "a", mime: "image/png", size: 1 }],
     fromOtherDevice: 7,
   } as Invoice;

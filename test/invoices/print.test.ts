@@ -1,6 +1,10 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import type { Invoice } from "../../public/common/records.ts";
+import { currencyOf } from "../../public/common/currency.ts";
+import { readNumber } from "../../public/common/money.ts";
+import type { Invoice, InvoiceLine } from "../../public/common/records.ts";
+import { type ClassicForm, classicForm, classicRecord } from "../../public/core/invoices/classic.ts";
+import { invoiceForm, invoiceRecord, sum } from "../../public/core/invoices/invoice.ts";
 import { InvoiceTemplates } from "../../public/invoices/print/invoice-template.ts";
 import { packRows } from "../../public/invoices/print/paginate.ts";
 import { shareText } from "../../public/invoices/print/share-text.ts";
@@ -40,15 +44,89 @@ const print = (invoice: Invoice, settings = {}) => {
   return html.replace(/<[^>]*>/g, " ").replace(/\s+/g, " ");
 };
 
-test("every layout prints the amounts that lead to the sum to pay, whatever the settings say by now", () => {
+test("on every paper the lines lead to the sum to pay, and the settings of today change neither", () => {
+  const line = (
+    name: string,
+    count: number,
+    price: number,
+    more: Partial<InvoiceLine> = {},
+  ): InvoiceLine => ({
+    ...{ name, count, qty: count, price, unit: "متر", discount: 0 },
+    ...more,
+  });
+  const lines = [
+    line("سیم", 2.5, 333_333, { discMode: "percent", discountPercent: 7 }),
+    line("کلید", 1, 1000, { discount: 1500 }),
+    line("تابلو", 3, 4_000_001),
+  ];
+  const form = { ...invoiceForm({ id: "" }), items: lines, date: "2025-06-01" };
+  const sheet: ClassicForm = {
+    ...classicForm({ id: "", items: [line("سیم", 0.5, 12_345), ...lines, line("پریز", 1.5, 777)] }),
+    ...{ currency: "ریال", globalDiscOn: true, globalDiscMode: "percent", globalDisc: 3 },
+  };
+  const rules = { taxEnabled: true, taxPercent: 9, roundEnabled: true, roundAmount: 1000 };
+  const cases: [name: string, invoice: Invoice, steps: number][] = [
+    ["plain", invoiceRecord("a", { ...form, items: lines.slice(2) }, {}), 0],
+    ["tax alone", invoiceRecord("b", { ...form, items: lines.slice(2), taxPercent: 10 }, {}), 1],
+    ["tax and discount", invoiceRecord("c", { ...form, taxPercent: 9, invDiscount: 50_000 }, {}), 2],
+    ["more discount than goods", invoiceRecord("d", { ...form, invDiscount: 99_000_000 }, {}), 1],
+    ["a discount beyond its line", invoiceRecord("f", { ...form, items: lines.slice(1, 2) }, {}), 0],
+    ["classic", classicRecord("e", sheet, rules), 3],
+  ];
+  const now = { taxEnabled: true, taxPercent: 50, roundEnabled: true, roundAmount: 500, currency: "دلار" };
+  for (const { id: template } of InvoiceTemplates.list()) {
+    for (const [name, invoice, steps] of cases) {
+      const paper = readPaper(InvoiceTemplates.render(invoice, { ...now, template }));
+      const where = `${template}, ${name}: ${JSON.stringify(paper)}`;
+      const { "جمع جزء": subtotal, "قابل پرداخت": payable, ...between } = paper.sums;
+      assert.equal(payable, invoice.total, where);
+      const { مالیات: tax = 0, ...reductions } = between;
+      const taken = sum(Object.values(reductions));
+      const start = subtotal ?? sum(paper.lines);
+      assert.equal(Math.round(start + tax - taken), payable, where);
+      if (subtotal === undefined) assert.equal(Object.keys(between).length, steps, where);
+      assert.ok(Object.values(between).every(Boolean), where);
+      assert.equal(paper.currencies.join(), currencyOf(invoice), where);
+    }
+  }
+});
+
+/** What a customer reads off a paper: each line's own sum, and the named sums below the lines. */
+function readPaper(html: string) {
+  const plain = (part = "") => part.replace(/<[^>]*>/g, " ").replace(/\s+/g, " ");
+  const numbers = (text: string) =>
+    [...text.matchAll(/[۰-۹][۰-۹٬٫]*/g)].map(([number]) => readNumber(number.replaceAll("٬", "")));
+  const items = html.slice(html.search(/class="[^"]*inv-items/));
+  const heads = [...items.matchAll(/<th\b[^>]*>(.*?)<\/th>/gs)].map(([, head]) => plain(head));
+  const column = heads.findLastIndex((head) => /جمع|مبلغ|پس از/.test(head));
+  const rows = items.split("</tbody>")[0]!.matchAll(/<td.*?<\/tr>/gs);
+  const blocks = items.matchAll(/class="inv-block.*?<b>.*?<b>(.*?)<\/b>/gs);
+  const ofRow = ([row]: RegExpExecArray) => numbers(plain(row.split("</td>")[column]))[0]!;
+  const below = plain(items.slice(items.search(/class="(inv-totals|inv-grid inv-last|inv-last)/)));
+  const named = below.matchAll(
+    /(جمع جزء|تخفیف اقلام|جمع تخفیف|تخفیف فاکتور|تخفیف|مالیات|کسر رند|قابل پرداخت)[^۰-۹]* ([۰-۹٬٫]+)/g,
+  );
+  const sums: Record<string, number> = {};
+  for (const [, label, amount] of named) sums[label!] = numbers(amount!)[0]!;
+  return {
+    lines: heads.length ? [...rows].map(ofRow) : [...blocks].map(([, net]) => numbers(plain(net))[0]!),
+    sums,
+    currencies: [...new Set(plain(html).match(/تومان|ریال|دلار/g))],
+  };
+}
+
+test("the oldest layouts name every discount, the tax and the rounding below the lines' sum", () => {
   const now = { taxEnabled: false, roundEnabled: true, roundAmount: 500, currency: "ریال" };
   const cases: [template: string, wanted: string][] = [
     [
       "simple",
-      "جمع جزء ۳٬۰۱۵ ریال تخفیف اقلام ۳۰۲ ریال تخفیف فاکتور ۱۳ ریال مالیات ۲۷۰ ریال قابل پرداخت ۲٬۹۷۰ ریال",
+      "جمع جزء ۳٬۰۱۵ تومان تخفیف اقلام ۳۰۲ تومان تخفیف فاکتور ۱۳ تومان مالیات ۲۷۰ تومان قابل پرداخت ۲٬۹۷۰ تومان",
     ],
-    ["shop", "جمع جزء ۳٬۰۱۵ ریال تخفیف ۳۱۵ ریال مالیات ۲۷۰ ریال قابل پرداخت ۲٬۹۷۰ ریال"],
-    ["formal", "جمع جزء ۳٬۰۱۵ جمع تخفیف ۳۱۵ مالیات ۲۷۰ قابل پرداخت (ریال) ۲٬۹۷۰"],
+    [
+      "shop",
+      "جمع جزء ۳٬۰۱۵ تومان تخفیف ۳۰۲ تومان تخفیف فاکتور ۱۳ تومان مالیات ۲۷۰ تومان قابل پرداخت ۲٬۹۷۰ تومان",
+    ],
+    ["formal", "جمع جزء ۳٬۰۱۵ جمع تخفیف ۳۰۲ تخفیف فاکتور ۱۳ مالیات ۲۷۰ قابل پرداخت (تومان) ۲٬۹۷۰"],
   ];
   for (const [template, wanted] of cases) {
     const text = print(bill, { template, ...now });
@@ -66,16 +144,19 @@ test("the other layouts show each line's own sum and end with the sum to pay", (
   const cases: [template: string, wanted: RegExp][] = [
     [
       "a4_modern",
-      /^ ?فاکتور .* ۳ متر ۱٬۰۰۵ ۲٬۷۱۳ تخفیف: ۳۱۵ تومان مالیات: ۲۷۰ تومان قابل پرداخت: ۲٬۹۷۰ تومان/,
+      /^ ?فاکتور .* ۳ متر ۱٬۰۰۵ ۲٬۷۱۳ تخفیف ۳۰۲ تخفیف فاکتور: ۱۳ تومان مالیات: ۲۷۰ تومان قابل پرداخت: ۲٬۹۷۰ تومان/,
     ],
-    ["a4_border", /شماره: 14-2 .* ۱٬۰۰۵ تومان ۲٬۷۱۳ تومان قابل پرداخت: ۲٬۹۷۰ تومان/],
+    [
+      "a4_border",
+      /شماره: 14-2 .* ۱٬۰۰۵ تومان ۲٬۷۱۳ تومان تخفیف ۳۰۲ تخفیف فاکتور: ۱۳ تومان مالیات: ۲۷۰ تومان قابل پرداخت: ۲٬۹۷۰ تومان/,
+    ],
     ["a4_compact", /#14-2 تاریخ: 1404\/03\/11 \| خریدار: رضا \| تسویه نشده/],
-    ["a5_simple", /خریدار: رضا — 0912-1 .* ۲٬۷۱۳ تومان قابل پرداخت/],
-    ["a5_shop", /# شرح تعداد مبلغ ۱ کابل &lt;b&gt; ۳ متر ۲٬۷۱۳ تومان قابل/],
-    ["a5_card", /کابل &lt;b&gt; ۳ متر × ۱٬۰۰۵ تومان ۲٬۷۱۳ تومان/],
+    ["a5_simple", /خریدار: رضا — 0912-1 .* ۲٬۷۱۳ تومان .* قابل پرداخت/],
+    ["a5_shop", /# شرح تعداد مبلغ ۱ کابل &lt;b&gt; ۳ متر ۲٬۷۱۳ تومان تخفیف/],
+    ["a5_card", /کابل &lt;b&gt; ۳ متر × ۱٬۰۰۵ تومان تخفیف ۳۰۲ ۲٬۷۱۳ تومان/],
     [
       "thermal58",
-      /فیش شماره: 14-2 .* ۱\. کابل &lt;b&gt; ۳ متر × ۱٬۰۰۵ ۲٬۷۱۳ قابل پرداخت ۲٬۹۷۰ تومان .* مهر و امضا سپاس \*\*\* $/,
+      /فیش شماره: 14-2 .* ۱\. کابل &lt;b&gt; ۳ متر × ۱٬۰۰۵ تخفیف ۳۰۲ ۲٬۷۱۳ تخفیف فاکتور: ۱۳ تومان مالیات: ۲۷۰ تومان قابل پرداخت ۲٬۹۷۰ تومان .* مهر و امضا سپاس \*\*\* $/,
     ],
     ["thermal_min", /^ ?پلمارو تاریخ: .* ۲٬۹۷۰ تومان پرداخت: کارت: 6037 \*\*\* $/],
   ];

@@ -1,8 +1,15 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import type { Invoice, Job, Payment } from "../../public/common/records.ts";
+import { classicForm, classicRecord } from "../../public/core/invoices/classic.ts";
+import { findInvoice, invoiceForm, invoiceRecord } from "../../public/core/invoices/invoice.ts";
 import { jobQuestion, saveInvoice } from "../../public/core/invoices/save.ts";
+import { standingOf } from "../../public/core/invoices/standing.ts";
 import { Accounting } from "../../public/core/ledger/accounting.ts";
+import { invoicePaidDisc, savePayment, shareOf } from "../../public/core/receipts.ts";
+import { buildReport } from "../../public/core/report/report.ts";
+import { InvoiceTemplates } from "../../public/invoices/print/invoice-template.ts";
+import { shareText } from "../../public/invoices/print/share-text.ts";
 import { alerts, phone, seed, stored } from "../store.ts";
 
 const customers = [
@@ -82,6 +89,84 @@ test("a linked invoice goes into its job's amount once, however often it is save
   assert.deepEqual([amount(), owed("reza")], [1_500_000, 3_500_000]);
   assert.equal(jobQuestion(bill({ jobId: "gone" })), null);
   assert.equal(jobQuestion(bill()), null);
+});
+
+test("a rial invoice of either builder is worth a tenth everywhere outside its own paper", () => {
+  const settings = { currency: "ریال", template: "a4_modern" };
+  const items = [
+    {
+      name: "تابلو",
+      price: 25_000_000,
+      unit: "عدد",
+      count: 1,
+      qty: 1,
+      discount: 0,
+      discMode: "fixed" as const,
+    },
+  ];
+  const party = { customerId: "reza", customerName: "رضا", currency: "ریال", items };
+  const records = {
+    modern: invoiceRecord("inv_1", { ...invoiceForm(bill(party)), dueDays: 0 }, {}),
+    classic: classicRecord("inv_1", classicForm(bill(party)), settings),
+    "a word of the user's own": invoiceRecord("inv_1", invoiceForm(bill({ ...party, currency: "واحد" })), {}),
+  };
+  for (const [builder, record] of Object.entries(records)) {
+    const isRial = record.currency === "ریال";
+    const worth = isRial ? 2_500_000 : 25_000_000;
+    start({
+      jobs: [{ id: "j", customerId: "reza", title: "سیم کشی", amount: 1_000_000 }],
+      invoiceSettings: settings,
+    });
+    saveInvoice({ ...record, date: "2025-06-01" });
+    // the settings of another day change nothing on it
+    const paper = () =>
+      InvoiceTemplates.render(findInvoice("inv_1")!, { template: "a4_modern" }).replace(/<[^>]*>/g, "");
+    assert.match(paper(), new RegExp(`۲۵٬۰۰۰٬۰۰۰ ${record.currency}`), builder);
+    assert.match(
+      shareText(findInvoice("inv_1")!),
+      new RegExp(`مبلغ: ۲۵٬۰۰۰٬۰۰۰ ${record.currency}`),
+      builder,
+    );
+    assert.equal(owed("reza"), worth + 1_000_000, builder);
+    assert.equal(standingOf(findInvoice("inv_1")!).remain, worth, builder);
+
+    const pay = (amount: number) => {
+      const share = shareOf("invoice", "inv_1", worth, amount);
+      const { amount: taken } = share;
+      savePayment({
+        customerId: "reza",
+        amount: taken,
+        date: "2025-06-02",
+        method: "cash",
+        note: "",
+        allocations: [share],
+      });
+    };
+    pay(500_000);
+    assert.match(paper(), /پرداخت جزئی/, builder);
+    assert.equal(invoicePaidDisc(findInvoice("inv_1")!).remain, worth - 500_000, builder);
+    pay(worth - 500_000);
+    assert.match(paper(), /تسویه شده/, builder);
+    assert.equal(owed("reza"), 1_000_000, builder);
+    const { income, invTotal } = buildReport("2025-06-01", "2025-06-30");
+    assert.deepEqual([income, invTotal], [worth, worth], builder);
+
+    saveInvoice({ ...findInvoice("inv_1")!, jobId: "j" }, "add");
+    assert.equal(stored<Job[]>("jobs")[0]?.amount, worth + 1_000_000, builder);
+  }
+});
+
+test("an invoice that a builder saved without a party is nobody's; older ones are found by the name", () => {
+  const walkIn = { customerId: "", customerIds: [], customerName: "رضا" };
+  start();
+  const named = saveInvoice(bill({ builder: "nostalgic" }))!;
+  assert.equal(owed("reza"), 300_000);
+  saveInvoice({ ...named, ...walkIn });
+  assert.equal(owed("reza"), 0);
+  saveInvoice(bill({ id: "inv_2", builder: "modern", ...walkIn }));
+  assert.equal(owed("reza"), 0);
+  saveInvoice(bill({ id: "inv_3", ...walkIn }));
+  assert.equal(owed("reza"), 300_000);
 });
 
 test("the counter follows new invoices, and no edit sets it back", () => {

@@ -1,3 +1,4 @@
+import { currencyOf, TOMAN } from "../../common/currency.ts";
 import { isRealCustomer } from "../../common/ids.ts";
 import { dateText, isoToJalaliParts, jalaliPartsToIso, todayUtc } from "../../common/jalali.ts";
 import { readNumber } from "../../common/money.ts";
@@ -112,7 +113,7 @@ export function classicForm(invoice: Invoice): ClassicForm {
     title: invoice.title || CLASSIC_TITLE,
     number: String(invoice.number ?? ""),
     status: invoice.payStatus || invoice.status || "unpaid",
-    currency: invoice.currency ?? "",
+    currency: currencyOf(invoice),
     sellerNames: one(invoice.sellerName),
     sellerPhones: one(invoice.sellerPhone),
     sellerAddresses: one(invoice.sellerAddress),
@@ -203,7 +204,7 @@ export function classicRecord(
     taxPercent: stored ? taxPercentOf(stored) : readNumber(settings.taxPercent),
     roundCut: totals.roundCut,
     payStatus: form.status,
-    currency: form.currency || settings.currency || "تومان",
+    currency: form.currency || settings.currency || TOMAN,
     builder: "nostalgic",
     sellerName,
     sellerPhone,
@@ -224,6 +225,8 @@ export function classicRecord(
 /** A draft with all fields: an older one lacks what the sheet has got since. */
 export const wholeForm = (draft: ClassicForm | null): ClassicForm => ({
   ...classicForm({ id: "" }),
+  // begun in the one of the settings
+  currency: "",
   ...draft,
 });
 

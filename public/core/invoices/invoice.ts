@@ -1,3 +1,4 @@
+import { currencyOf, invoiceWorth } from "../../common/currency.ts";
 import { isRealCustomer } from "../../common/ids.ts";
 import { addDays, daysBetween, type JalaliDay, jalaliPartsToIso, jalaliText } from "../../common/jalali.ts";
 import { readNumber } from "../../common/money.ts";
@@ -98,8 +99,8 @@ function readLine(line: Partial<InvoiceLine>, classic: boolean): InvoiceLine {
   const count = readNumber(line.count ?? line.qty) || 1;
   const price = readNumber(line.price);
   const discount = readNumber(line.discount);
-  // a classic row of quantity 0 is stored with the count 1 and adds nothing
-  const free = classic && line.total === 0 && count * price > discount;
+  // a classic row of quantity 0 is stored with the count 1 and adds nothing; that builder rounds each line
+  const free = classic && line.total === 0 && Math.round(count * price) > discount;
   return {
     ...line,
     name: line.name ?? "",
@@ -153,6 +154,8 @@ export interface InvoiceForm {
   alias: string;
   items: FormLine[];
   invDiscount: number;
+  /** The one in which the invoice was begun. */
+  currency: string;
   jobId: string;
 }
 
@@ -172,6 +175,7 @@ export function invoiceForm(invoice: Invoice): InvoiceForm {
     alias: invoice.alias || older.customerAlias || "",
     items: linesOf(invoice),
     invDiscount: invoiceDiscount(invoice),
+    currency: currencyOf(invoice),
     jobId: String(invoice.jobId || invoice.linkedJobId || ""),
   };
 }
@@ -242,6 +246,7 @@ export function invoiceRecord(
     tax,
     taxPercent: form.taxPercent,
     total,
+    currency: form.currency,
     jobId: form.jobId || null,
     linkedJobId: form.jobId || null,
     builder: "modern",
@@ -269,7 +274,7 @@ function withCustomer(ids: readonly string[], customerId: string): string[] {
 
 /** The pay state that follows from an invoice's own payments; without any, an edit keeps the user's mark. */
 export function payState(invoice: Invoice, stored?: Invoice | null): PayStatus {
-  const total = readNumber(invoice.total);
+  const total = invoiceWorth(invoice);
   const paid = readNumber(invoice.paidAmount);
   const settled = paid + readNumber(invoice.settledDiscount);
   if (total <= 0 || paid >= total) return "paid";

@@ -1,3 +1,4 @@
+import { invoiceWorth } from "../../common/currency.ts";
 import type { Invoice } from "../../common/records.ts";
 import { AppDB } from "../db.ts";
 import { Accounting } from "../ledger/accounting.ts";
@@ -6,7 +7,7 @@ import { Accounting } from "../ledger/accounting.ts";
 export const openInvoices = (): Invoice[] => AppDB.list("savedInvoices").filter(isOpen);
 
 function isOpen(invoice: Invoice): boolean {
-  const total = invoice.total ?? 0;
+  const total = invoiceWorth(invoice);
   if (total <= 0) return false;
   const stored = {
     paid: invoice.paidAmount ?? 0,

@@ -1,5 +1,5 @@
+import { invoiceWorth } from "../../common/currency.ts";
 import { todayUtc } from "../../common/jalali.ts";
-import { readNumber } from "../../common/money.ts";
 import { payStateOf, type State } from "../../common/pay-state.ts";
 import type { Invoice, PayStatus } from "../../common/records.ts";
 import { type InvoicePaid, invoicePaidDisc } from "../receipts.ts";
@@ -26,16 +26,13 @@ export interface Standing {
 }
 
 /** What the ledger noted on the invoice itself, for a list whose accounts are not read yet. */
-export function notedPaid({
-  total = 0,
-  paidAmount: paid = 0,
-  settledDiscount: disc = 0,
-}: Invoice): InvoicePaid {
-  return { paid, disc, remain: Math.max(0, total - paid - disc) };
+export function notedPaid(invoice: Invoice): InvoicePaid {
+  const { paidAmount: paid = 0, settledDiscount: disc = 0 } = invoice;
+  return { paid, disc, remain: Math.max(0, invoiceWorth(invoice) - paid - disc) };
 }
 
 export function standingOf(invoice: Invoice, today = todayUtc(), paidOf = invoicePaidDisc): Standing {
-  const total = readNumber(invoice.total);
+  const total = invoiceWorth(invoice);
   const { paid, disc, remain } = paidOf(invoice);
   const pay = total > 0 ? payStateOf(total, paid, disc) : "unpaid";
   const settled = pay === "paid" || pay === "paid_discount";

@@ -1,3 +1,4 @@
+import { invoiceWorth } from "../../common/currency.ts";
 import { ANON, idText, isRealCustomer } from "../../common/ids.ts";
 import type { Invoice, Job, LedgerEntry } from "../../common/records.ts";
 import { bookPayment } from "./booking.ts";
@@ -227,7 +228,7 @@ const unbookedPayments = derived(["payments"], () => {
 });
 
 function chargeOfJob(job: Job): Charge {
-  const billed = sum(findInvoicesForJob(job.id), (invoice) => invoice.total);
+  const billed = sum(findInvoicesForJob(job.id), invoiceWorth);
   const withInvoices = billed > (job.amount ?? 0);
   return {
     refType: "job",

@@ -1,3 +1,4 @@
+import { invoiceWorth } from "../../common/currency.ts";
 import { idText, isRealCustomer, sameId } from "../../common/ids.ts";
 import type { Customer, Invoice, Job } from "../../common/records.ts";
 import { AppDB } from "../db.ts";
@@ -82,7 +83,8 @@ export const documentsComplete = (): boolean =>
 
 /**
  * The one customer an invoice belongs to: the one it names; failing that the customer of its job, one of its list,
- * or the only customer of its name.
+ * or the only customer of its name. The name is asked of older records alone: what a builder saved without a party is
+ * nobody's, whatever name was written on it.
  */
 export function invoiceOwner(invoice: Invoice): string {
   const id = idText(invoice.customerId);
@@ -98,7 +100,7 @@ export function invoiceOwner(invoice: Invoice): string {
   // only the ledger would know a deleted customer
   if (isRealCustomer(id) && AppDB.unreadable("ledger")) return id;
   const listed = invoice.customerIds?.map(idText).find((other) => ids.has(other));
-  return listed ?? byName.get(nameOf(invoice.customerName)) ?? id;
+  return listed ?? (invoice.builder ? null : byName.get(nameOf(invoice.customerName))) ?? id;
 }
 
 export function documentOwner(type: unknown, id: unknown): string {
@@ -178,13 +180,13 @@ export function jobEffectiveChargeAmount(job?: Job | null): number {
     amount,
     sum(
       invoices.filter((invoice) => !isApplied(invoice)),
-      (invoice) => invoice.total,
+      invoiceWorth,
     ),
   );
 }
 
 export const invoiceCharge = (invoice: Invoice): number =>
-  invoiceCoveredByJob(invoice) ? 0 : (invoice.total ?? 0);
+  invoiceCoveredByJob(invoice) ? 0 : invoiceWorth(invoice);
 
 /** The total that the customer's documents call for. */
 export const expectedChargeFromDocuments = (customer: CustomerRef): number =>

@@ -1,3 +1,4 @@
+import { invoiceWorth } from "../../common/currency.ts";
 import { idText } from "../../common/ids.ts";
 import { compare } from "../../common/order.ts";
 import { payStateOf } from "../../common/pay-state.ts";
@@ -140,7 +141,7 @@ function linesOf(customer: CustomerRef): ChargeLine[] {
     );
   }
   for (const invoice of invoicesForCustomer(customer)) {
-    const total = invoice.total ?? 0;
+    const total = invoiceWorth(invoice);
     if (total <= 0 || invoiceCoveredByJob(invoice)) continue;
     const booked = paidOnRef(customerId, "invoice", invoice.id);
     const own = { paid: invoice.paidAmount ?? 0, discount: invoice.settledDiscount ?? 0 };

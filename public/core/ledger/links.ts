@@ -1,3 +1,4 @@
+import { converted, invoiceWorth } from "../../common/currency.ts";
 import { ANON, idText, isRealCustomer, sameId } from "../../common/ids.ts";
 import { amountOf } from "../../common/money.ts";
 import type { Invoice, InvoiceLink, Job } from "../../common/records.ts";
@@ -106,7 +107,7 @@ export function saveInvoice(invoice: Invoice, choice?: LinkChoice): Invoice | nu
       findJob(linkedJobId(before))?.customerId,
       held?.job.customerId,
     ];
-    const total = Math.round(invoice.total ?? 0);
+    const total = invoiceWorth(invoice);
 
     const stays = held && !isAnothers(invoice, held.job) && (!jobId || held.job === job) ? held : null;
     if (held && !stays) setAmount(held.job, amountWithout(held.job, held));
@@ -208,6 +209,7 @@ function heldShare(invoice?: Invoice | null): JobShare | null {
   if (!isInJobAmount(invoice)) return null;
   return {
     job,
+    // an older record without the note put in its total as it stands, whatever its currency
     total: invoice._lastAppliedTotal ?? invoice.total ?? 0,
     replaced: invoice._replacedAmount ?? 0,
     replaces,
@@ -263,7 +265,7 @@ export type PendingInvoice = Pick<Invoice, "id" | "total"> & Partial<Invoice>;
 export function sumLinkedInvoiceTotals(jobId: unknown, pending?: PendingInvoice | null): number {
   if (!idText(jobId)) return 0;
   const others = findInvoicesForJob(jobId).filter((invoice) => invoice.id !== pending?.id);
-  return sum(others, (invoice) => invoice.total) + (pending?.id ? (pending.total ?? 0) : 0);
+  return sum(others, invoiceWorth) + (pending?.id ? invoiceWorth(pending) : 0);
 }
 
 export interface JobAmountProposal {
@@ -285,7 +287,7 @@ export interface JobAmountProposal {
 /** What the choices would make of the job's amount; ask before the invoice is saved or linked. */
 export function proposeJobAmountIncrease(jobId: unknown, pending?: PendingInvoice | null): JobAmountProposal {
   const job = findJob(jobId) ?? null;
-  const invTotal = pending?.total ?? 0;
+  const invTotal = pending ? invoiceWorth(pending) : 0;
   const held = job && pending?.id ? heldShare(findInvoice(pending.id)) : null;
   const share = held?.job === job ? held : null;
   const current = job?.amount ?? 0;
@@ -310,7 +312,10 @@ export function proposeJobAmountIncrease(jobId: unknown, pending?: PendingInvoic
 
 /** The invoice was written for the job's own amount: added to it, the same work would be owed twice. */
 const billsJob = (invoice?: PendingInvoice | null, job?: Job | null): boolean =>
-  !!job?.amount && !!invoice?.items?.some((line) => line.price === job.amount && line.name === job.title);
+  !!job?.amount &&
+  !!invoice?.items?.some(
+    (line) => converted(line.price, invoice.currency) === job.amount && line.name === job.title,
+  );
 
 export function applyJobAmountFromInvoice(
   jobId: unknown,
@@ -319,7 +324,7 @@ export function applyJobAmountFromInvoice(
 ): boolean {
   const job = findJob(jobId);
   if (!job || !invoice) return false;
-  const total = invoice.total ?? 0;
+  const total = invoiceWorth(invoice);
   const former = invoice.jobAmountApplied ? (invoice._lastAppliedTotal ?? 0) : 0;
   return setJobAmount(jobId, mode === "replace" ? total : Math.max(0, (job.amount ?? 0) - former) + total);
 }

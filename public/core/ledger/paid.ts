@@ -1,3 +1,4 @@
+import { invoiceWorth } from "../../common/currency.ts";
 import { ANON, idText, isRealCustomer } from "../../common/ids.ts";
 import { amountOf } from "../../common/money.ts";
 import { payStateOf } from "../../common/pay-state.ts";
@@ -113,7 +114,7 @@ export function paidOnInvoice(invoice: Invoice): Paid {
 
   const left = (total: number, sums: Paid) => Math.max(0, total - sums.paid - sums.discount);
   const ofJob = left(jobEffectiveChargeAmount(job), jobEffectivePaid(job.customerId, job.id));
-  const settled = Math.max(0, left(invoice.total ?? 0, { paid, discount }) - ofJob);
+  const settled = Math.max(0, left(invoiceWorth(invoice), { paid, discount }) - ofJob);
   const onJob = paidOnRef(job.customerId, "job", job.id);
   const money = Math.min(settled, onJob.paid);
   return { paid: paid + money, discount: discount + Math.min(settled - money, onJob.discount) };
@@ -130,7 +131,7 @@ export const jobPaidAmount = (job?: Job | null): number =>
 export function invoiceRemainAmount(customerId: unknown, invoice?: Invoice | null): number {
   if (!invoice) return 0;
   const { paid, discount } = paidOnRef(customerId || invoiceOwner(invoice), "invoice", invoice.id);
-  return Math.max(0, (invoice.total ?? 0) - paid - discount);
+  return Math.max(0, invoiceWorth(invoice) - paid - discount);
 }
 
 /** As `payStateOf`, of amounts in any form. */
@@ -150,7 +151,7 @@ export const syncInvoicePaidFlags = (customerId?: unknown): boolean =>
       const ofLedger =
         isRealCustomer(owner) || paid || discount || (owner && bookedOn.has(refKey("invoice", invoice.id)));
       if (!ofLedger) continue;
-      const status = payStateOf(invoice.total ?? 0, paid, discount);
+      const status = payStateOf(invoiceWorth(invoice), paid, discount);
       mark("savedInvoices", invoice, { paidAmount: paid, settledDiscount: discount, status });
     }
     syncJobPaidFlags(customerId);

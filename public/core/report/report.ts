@@ -1,3 +1,4 @@
+import { invoiceWorth } from "../../common/currency.ts";
 import { idText } from "../../common/ids.ts";
 import { amountOf } from "../../common/money.ts";
 import { compare } from "../../common/order.ts";
@@ -116,7 +117,7 @@ export function buildReport(from: string, to: string, customer = ""): FinancialR
     transactions: book.transactions.sort((a, b) => compare(b.date, a.date)),
     ...{ invoices, jobs },
     invCount: invoices.length,
-    invTotal: sum(invoices, ({ total }) => total),
+    invTotal: sum(invoices, invoiceWorth),
     jobCount: jobs.length,
     jobTotal: sum(charges, (charge) => charge),
     jobDoneTotal: sum(

@@ -1,3 +1,4 @@
+import { invoiceWorth } from "../../common/currency.ts";
 import { idText, newId, sameId } from "../../common/ids.ts";
 import type { Json } from "../../common/json.ts";
 import type { Customer, Invoice, Job, LedgerEntry, Payment, Worker } from "../../common/records.ts";
@@ -107,7 +108,9 @@ function putBackDocument(
       : Accounting.recordChargeForInvoice(back as Invoice);
   // an invoice may have got another total while the job that holds it was away
   const held = type === "job" ? Accounting.findInvoicesForJob(back.id) : [];
-  const changed = held.filter((one) => one._lastAppliedTotal != null && one._lastAppliedTotal !== one.total);
+  const changed = held.filter(
+    (one) => one._lastAppliedTotal != null && one._lastAppliedTotal !== invoiceWorth(one),
+  );
   if (!changed.every((invoice) => Accounting.saveInvoice(invoice))) return false;
   // an invoice that is back may be part of what its job charges
   const host = type === "invoice" ? AppDB.findById("jobs", Accounting.linkedJobId(back as Invoice)) : null;

@@ -1,4 +1,5 @@
 import { html, type TemplateResult } from "lit-html";
+import { invoiceWorth } from "../../common/currency.ts";
 import { formatDate } from "../../common/jalali.ts";
 import { faDigits, toman } from "../../common/money.ts";
 import { newestFirst } from "../../common/order.ts";
@@ -21,7 +22,7 @@ const charges = panel("chargesOverlay", "فاکتورها و کارها", () => 
     customerJobs().filter((job) => job.status !== "cancelled"),
     (job) => job.scheduledAt || job.createdAt,
   );
-  const sum = [...invoices.map(({ total }) => total), ...jobs.map(({ amount }) => amount)].reduce<number>(
+  const sum = [...invoices.map(invoiceWorth), ...jobs.map(({ amount }) => amount)].reduce<number>(
     (all, amount) => all + (amount ?? 0),
     0,
   );
@@ -41,7 +42,7 @@ const invoiceCard = (invoice: Invoice) =>
     html`<b>فاکتور ${invoice.number ? html`<bdi>#${invoice.number}</bdi>` : ""}</b>
       ${invoiceDueBadge(invoice)} ${invoicePayBadge(invoice)}`,
     dotted(formatDate(invoice.date), invoice.title),
-    invoice.total ?? 0,
+    invoiceWorth(invoice),
   );
 
 const jobCard = (job: Job) =>

@@ -1,4 +1,5 @@
 import { html } from "lit-html";
+import { converted, invoiceWorth } from "../../common/currency.ts";
 import { formatDate } from "../../common/jalali.ts";
 import { faDigits, faExact, latinDigits, toman } from "../../common/money.ts";
 import type { Invoice, InvoiceLine, Payment } from "../../common/records.ts";
@@ -30,7 +31,7 @@ const sheet = listSheet("invDetailOverlay", () => {
     html`<button class=${cls} type="button" @click=${act}>${label}</button>`;
   return {
     title: "جزئیات فاکتور",
-    body: html`${head(invoice)} ${items(linesOf(invoice))} ${sums(invoice)} ${history(paymentsOn("invoice", id))}`,
+    body: html`${head(invoice)} ${items(invoice)} ${sums(invoice)} ${history(paymentsOn("invoice", id))}`,
     actions: html`
       ${button("ویرایش فاکتور", () => editInvoice(id))}
       ${button("اتصال به کار", () => linkInvoiceJob(id))}
@@ -58,24 +59,28 @@ function head(invoice: Invoice) {
     ${Accounting.linkedJobId(invoice) ? html`<p>متصل به کار</p>` : ""}`;
 }
 
-const items = (lines: InvoiceLine[]) => html`
-  <h3 class="list-heading">اقلام</h3>
-  ${lines.length ? lines.map(item) : html`<p class="muted">بدون آیتم</p>`}`;
+function items(invoice: Invoice) {
+  const lines = linesOf(invoice);
+  const inToman = (amount: number) => faDigits(converted(amount, invoice.currency));
+  return html`
+    <h3 class="list-heading">اقلام</h3>
+    ${lines.length ? lines.map((line, i) => item(line, i, inToman)) : html`<p class="muted">بدون آیتم</p>`}`;
+}
 
-const item = (line: InvoiceLine, i: number) => html`
+const item = (line: InvoiceLine, i: number, amount: (value: number) => string) => html`
   <div class="row spread ruled">
     <span>
       ${faDigits(i + 1)}. <bdi>${line.name || "—"}</bdi>
-      <small>${faExact(line.count)} <bdi>${line.unit}</bdi> × ${faDigits(line.price)}</small>
+      <small>${faExact(line.count)} <bdi>${line.unit}</bdi> × ${amount(line.price)}</small>
     </span>
-    <span class="amount">${faDigits(lineAmount(line) - lineDiscount(line))}</span>
+    <span class="amount">${amount(lineAmount(line) - lineDiscount(line))}</span>
   </div>`;
 
 function sums(invoice: Invoice) {
   const { paid, disc, remain } = invoicePaidDisc(invoice);
   return html`
     <div class="card">
-      <b class="amount">${toman(invoice.total ?? 0)}</b>
+      <b class="amount">${toman(invoiceWorth(invoice))}</b>
       <small class="line-sums">پرداختی: ${toman(paid)} · تخفیف: ${toman(disc)} · مانده: ${toman(remain)}</small>
     </div>`;
 }

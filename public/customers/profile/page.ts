@@ -29,8 +29,8 @@ export const customerJobs = (): readonly Job[] => Accounting.jobsForCustomer(cus
 export const customerPayments = (): readonly Payment[] => AppDB.byCustomer("payments", customer().id);
 
 /**
- * The invoices of the customer's account, and those that only name him: as one of several, or by his name when they
- * belong to nobody else.
+ * The invoices of the customer's account, and those that only name him: as one of several, or, on older records, by
+ * his name when they belong to nobody else.
  */
 export function customerInvoices(): Invoice[] {
   const { id, name } = customer();
@@ -39,7 +39,7 @@ export function customerInvoices(): Invoice[] {
   return AppDB.list("savedInvoices").filter((invoice) => {
     if (!invoice) return false;
     if (own.has(invoice) || invoice.customerIds?.some((other) => sameId(other, id))) return true;
-    const named = !!wanted && String(invoice.customerName ?? "").trim() === wanted;
+    const named = !!wanted && !invoice.builder && String(invoice.customerName ?? "").trim() === wanted;
     return named && !isRealCustomer(Accounting.invoiceOwner(invoice));
   });
 }

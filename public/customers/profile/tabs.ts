@@ -1,6 +1,7 @@
 import { html, render } from "lit-html";
 import { keyed } from "lit-html/directives/keyed.js";
 import { unsafeHTML } from "lit-html/directives/unsafe-html.js";
+import { invoiceWorth } from "../../common/currency.ts";
 import { formatDate } from "../../common/jalali.ts";
 import { toman } from "../../common/money.ts";
 import { newestFirst } from "../../common/order.ts";
@@ -97,7 +98,7 @@ const invoiceCard = (invoice: Invoice) => html`
     </div>
     <div class="row spread">
       <small>طرف حساب: <bdi>${invoice.customerName || customer().name || "—"}</bdi></small>
-      <span class="amount">${toman(invoice.total ?? 0)}</span>
+      <span class="amount">${toman(invoiceWorth(invoice))}</span>
     </div>
     ${
       invoice.media?.length

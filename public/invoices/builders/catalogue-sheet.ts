@@ -1,5 +1,6 @@
 import { html, nothing } from "lit-html";
-import { faDigits, readNumber, toman } from "../../common/money.ts";
+import { converted, TOMAN } from "../../common/currency.ts";
+import { faDigits, readNumber } from "../../common/money.ts";
 import type { CatalogFolder, CatalogItem } from "../../common/records.ts";
 import { finderOf } from "../../common/search.ts";
 import { AppMode } from "../../shell/app-mode.ts";
@@ -7,6 +8,7 @@ import { listSheet } from "../../ui/drawn-sheet.ts";
 import { searchField } from "../../ui/fields.ts";
 import { pickRow } from "../../ui/pick-row.ts";
 import { sheetList } from "../../ui/portions.ts";
+import { page, rial } from "./page.ts";
 import { openQtySheet } from "./qty-sheet.ts";
 
 /** The sheet that adds lines out of the price catalogue: all items at once, or folder by folder. */
@@ -113,8 +115,8 @@ function folderRows(all: Folder[], open?: Folder) {
 }
 
 function itemRow(item: Item, label?: string) {
-  const price = readNumber(item.price);
-  const detail = (price ? toman(price) : "بدون قیمت") + (item.unit ? ` / ${item.unit}` : "");
+  const price = converted(readNumber(item.price), TOMAN, page.form.currency);
+  const detail = (price ? rial(price) : "بدون قیمت") + (item.unit ? ` / ${item.unit}` : "");
   return pickRow({
     title: (item.favorite ? "★ " : "") + (item.name || "کالا"),
     detail: label ? `${detail} · ${label}` : detail,

@@ -1,3 +1,4 @@
+import { TOMAN } from "../../common/currency.ts";
 import { isRealCustomer } from "../../common/ids.ts";
 import { dateText, isoToJalaliParts, todayLocal } from "../../common/jalali.ts";
 import type { Customer, Invoice, InvoiceDraftRow } from "../../common/records.ts";
@@ -86,6 +87,7 @@ function newForm(jobId: string): ClassicForm {
   form.items = withRows(
     form.items.filter((line) => line.name.trim() || line.price),
     waitingRows(),
+    form.currency,
   );
 
   const customer = findCustomer(customerId);
@@ -108,23 +110,25 @@ function latestDraft(): SheetDraft | null {
   const modern = AppDB.get("invoiceDraft");
   if (!modern?.form || !isNewer(modern, own)) return own;
   const sheet = wholeForm(own);
-  const record = invoiceRecord("", { ...emptyForm(), ...modern.form }, loadSettings());
+  const record = invoiceRecord("", { ...emptyForm(), currency: TOMAN, ...modern.form }, loadSettings());
   const { customerId, customerName, alias, ...form } = classicForm(record);
   if (customerId !== sheet.customerId || alias !== sheet.alias) {
     takeParty(sheet, findCustomer(customerId), alias, customerName);
   }
-  const { title, jobId, globalDiscOn, globalDiscMode, globalDisc } = form;
+  const { title, jobId, globalDiscOn, globalDiscMode, globalDisc, currency } = form;
   const number = modern.form.number ? form.number : "";
-  return Object.assign(sheet, { customerId, title, number, jobId, globalDiscOn, globalDiscMode, globalDisc });
+  return Object.assign(sheet, {
+    ...{ customerId, title, number, jobId, globalDiscOn, globalDiscMode, globalDisc, currency },
+  });
 }
 
 /**
  * The draft's lines with those that wait. Both builders keep their lines among the waiting rows, where other screens
  * add further ones: an invoice begun in one builder goes on in the other, and no line of the draft is lost.
  */
-function withRows(typed: ClassicLine[], rows: InvoiceDraftRow[]): ClassicLine[] {
-  const own = rowsOf(typed);
-  const lines = rows.map((row) => sheetLine(lineOfRow(row)));
+function withRows(typed: ClassicLine[], rows: InvoiceDraftRow[], currency: string): ClassicLine[] {
+  const own = rowsOf(typed, currency);
+  const lines = rows.map((row) => sheetLine(lineOfRow(row, currency)));
   if (JSON.stringify(own) === JSON.stringify(rows.slice(0, own.length))) {
     return [...typed, ...lines.slice(own.length)];
   }
@@ -133,8 +137,8 @@ function withRows(typed: ClassicLine[], rows: InvoiceDraftRow[]): ClassicLine[] 
   return [...lines, ...typed.filter((line) => !waits(line))];
 }
 
-const rowsOf = (lines: readonly ClassicLine[]): InvoiceDraftRow[] =>
-  lines.filter((line) => line.name.trim()).map((line) => rowOfLine(recordLine(line)));
+const rowsOf = (lines: readonly ClassicLine[], currency: string): InvoiceDraftRow[] =>
+  lines.filter((line) => line.name.trim()).map((line) => rowOfLine(recordLine(line), currency));
 
 /** Fills what the sheet lacks out of the settings. */
 function withDefaults(form: ClassicForm, settings: InvoiceSettings = loadSettings()): ClassicForm {
@@ -144,7 +148,7 @@ function withDefaults(form: ClassicForm, settings: InvoiceSettings = loadSetting
   return {
     ...form,
     number: form.number || nextInvoiceNumber(settings),
-    currency: form.currency || settings.currency || "تومان",
+    currency: form.currency || settings.currency || TOMAN,
     sellerNames: fill(form.sellerNames, [bizName], bizNames),
     sellerPhones: fill(form.sellerPhones, bizPhones, [bizPhone]),
     sellerAddresses: fill(form.sellerAddresses, bizAddresses, [bizAddress]),
@@ -204,7 +208,7 @@ function storeDraft({ form, stored }: OpenSheet, options: PutOptions): boolean {
   const number = form.number === nextInvoiceNumber() ? "" : form.number;
   const safe = AppDB.atomically(
     () =>
-      AppDB.put("invoice", rowsOf(form.items), options) &&
+      AppDB.put("invoice", rowsOf(form.items, form.currency), options) &&
       AppDB.put("nostalgicInvoiceDraft", { ...form, number, at: Date.now() }, options),
   );
   // taken once: left in place, it would come back on the next invoice

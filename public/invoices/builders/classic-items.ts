@@ -1,4 +1,5 @@
 import { html, type TemplateResult } from "lit-html";
+import { converted, TOMAN } from "../../common/currency.ts";
 import { groupExact } from "../../common/money.ts";
 import { suggestItems } from "../../core/catalogue/suggest.ts";
 import { type ClassicLine, classicLineAmount, classicLineDiscount } from "../../core/invoices/classic.ts";
@@ -112,14 +113,17 @@ function typeName(event: Event, line: ClassicLine): void {
 function suggestFor(field: HTMLInputElement, line: ClassicLine): void {
   showSuggestions(
     field,
-    suggestItems(field.value).map(({ name, price, unit }) => ({
-      label: name,
-      detail: price ? ` — ${groupExact(String(price))}` : "",
-      pick() {
-        Object.assign(line, { name, unit, price, suggestPrice: price });
-        changed();
-      },
-    })),
+    suggestItems(field.value).map(({ name, price: inToman, unit }) => {
+      const price = converted(inToman, TOMAN, open.form.currency);
+      return {
+        label: name,
+        detail: price ? ` — ${groupExact(String(price))}` : "",
+        pick() {
+          Object.assign(line, { name, unit, price, suggestPrice: price });
+          changed();
+        },
+      };
+    }),
   );
 }
 
@@ -158,7 +162,7 @@ function leaveUnit({ target }: Event, line: ClassicLine): void {
 
 function nextCurrency(): void {
   const { currencies } = loadSettings();
-  const offered = currencies?.length ? currencies : ["تومان", "ریال"];
+  const offered = currencies?.length ? currencies : [TOMAN, "ریال"];
   open.form.currency = offered[(offered.indexOf(open.form.currency) + 1) % offered.length]!;
   changed();
 }

@@ -1,3 +1,4 @@
+import { converted, TOMAN } from "../../common/currency.ts";
 import { isRealCustomer } from "../../common/ids.ts";
 import { todayLocal } from "../../common/jalali.ts";
 import { readNumber } from "../../common/money.ts";
@@ -89,6 +90,7 @@ export function emptyForm(settings: InvoiceSettings = loadSettings()): InvoiceFo
     alias: "",
     items: [],
     invDiscount: 0,
+    currency: settings.currency || TOMAN,
     jobId: "",
   };
 }
@@ -101,7 +103,7 @@ function newForm(jobId: string): InvoiceForm {
   const going = !!draft?.items && continues(draft, rows, { jobId, customerId });
   const form = { ...emptyForm(), ...(going ? draft : {}) };
   const own = going ? draft.items : [];
-  form.items = [...own, ...rows.slice(own.length).map(lineOfRow)];
+  form.items = [...own, ...rows.slice(own.length).map((row) => lineOfRow(row, form.currency))];
 
   if (customerId || customerName) {
     const alias = getText("invoiceCustomerAlias");
@@ -115,16 +117,16 @@ function newForm(jobId: string): InvoiceForm {
 function latestDraft(): Draft["form"] | null {
   const own = AppDB.get(NEW_DRAFT);
   const sheet = AppDB.get("nostalgicInvoiceDraft");
-  if (!sheet || !isNewer(sheet, own)) return own?.form ?? null;
+  if (!sheet || !isNewer(sheet, own)) return own && { currency: TOMAN, ...own.form };
   const form = invoiceForm(classicRecord("", wholeForm(sheet), loadSettings()));
-  const { title, number, customerId, customerName, customerIds, alias, jobId, invDiscount } = form;
+  const { title, number, customerId, customerName, customerIds, alias, jobId, invDiscount, currency } = form;
   return {
     ...own?.form,
     // its lines are the rows that wait
     items: [],
     ...(number ? { number } : {}),
     title: title === CLASSIC_TITLE ? UNTITLED : title,
-    ...{ customerId, customerName, customerIds, alias, jobId, invDiscount },
+    ...{ customerId, customerName, customerIds, alias, jobId, invDiscount, currency },
   };
 }
 
@@ -141,7 +143,7 @@ function continues(
   rows: InvoiceDraftRow[],
   handed: { jobId: string; customerId: string },
 ): boolean {
-  const own = form.items.map(rowOfLine);
+  const own = form.items.map((line) => rowOfLine(line, form.currency));
   return (
     rows.length > 0 &&
     JSON.stringify(own) === JSON.stringify(rows.slice(0, own.length)) &&
@@ -162,15 +164,16 @@ export function waitingRows(): InvoiceDraftRow[] {
   return rows;
 }
 
-export function lineOfRow(row: InvoiceDraftRow): FormLine {
+/** A waiting row as a line of an invoice in this currency. */
+export function lineOfRow(row: InvoiceDraftRow, currency: string): FormLine {
   const count = Math.abs(readNumber(row.count ?? row.qty)) || 1;
   return {
     name: row.name ?? "",
     count,
     qty: count,
-    price: Math.abs(readNumber(row.price)),
+    price: converted(Math.abs(readNumber(row.price)), row.currency, currency),
     unit: row.unit || "عدد",
-    discount: readNumber(row.discount),
+    discount: converted(readNumber(row.discount), row.currency, currency),
     discountPercent: readNumber(row.discountPercent),
     discMode: row.discMode ?? "fixed",
     note: row.note ?? "",
@@ -179,7 +182,7 @@ export function lineOfRow(row: InvoiceDraftRow): FormLine {
   };
 }
 
-export const rowOfLine = (line: FormLine): InvoiceDraftRow => ({
+export const rowOfLine = (line: FormLine, currency = TOMAN): InvoiceDraftRow => ({
   name: line.name,
   price: line.price,
   unit: line.unit,
@@ -188,6 +191,7 @@ export const rowOfLine = (line: FormLine): InvoiceDraftRow => ({
   discountPercent: line.discountPercent,
   discMode: line.discMode,
   note: line.note,
+  ...(currency === TOMAN ? {} : { currency }),
 });
 
 export const idsOf = (customerId: string): string[] => (isRealCustomer(customerId) ? [customerId] : []);
@@ -229,9 +233,11 @@ function storeDraft({ form, stored, id }: OpenInvoice, options: PutOptions): boo
   const kept = Object.entries(form).filter(
     ([field, value]) => JSON.stringify(value) !== JSON.stringify(start[field as keyof InvoiceForm]),
   );
-  const draft: Draft = { form: { ...Object.fromEntries(kept), items: form.items }, at: Date.now() };
+  const { items, currency } = form;
+  const rows = items.map((line) => rowOfLine(line, currency));
+  const draft: Draft = { form: { ...Object.fromEntries(kept), items, currency }, at: Date.now() };
   const safe = AppDB.atomically(
-    () => AppDB.put("invoice", form.items.map(rowOfLine), options) && AppDB.put(NEW_DRAFT, draft, options),
+    () => AppDB.put("invoice", rows, options) && AppDB.put(NEW_DRAFT, draft, options),
   );
   if (safe) for (const key of HANDED_OVER) if (getText(key)) AppDB.remove(key);
   return safe;

@@ -3,7 +3,8 @@ import { type FormLine, lineDiscount } from "../../core/invoices/invoice.ts";
 import { byId } from "../../ui/dom.ts";
 import { cancelButton, formSheet, saveButton } from "../../ui/drawn-sheet.ts";
 import { field, moneyField, numberField, tickField } from "../../ui/fields.ts";
-import { page, render } from "./page.ts";
+import { page, render, rial } from "./page.ts";
+import { removeItem } from "./page-actions.ts";
 import { loadUnits, offerUnit } from "./saved-texts.ts";
 
 /** The sheet that writes a line of the invoice. */
@@ -86,7 +87,7 @@ const sheet = formSheet("itemSheet", () => ({
     ${field("نام", line, "name", { id: "iName", placeholder: "نام آیتم" })}
     <div class="fields">
       ${numberField("تعداد", line, "count", { id: "iCount", entered: select })}
-      ${moneyField("قیمت", line, "price", { id: "iPrice", placeholder: "۰ تومان", exact: true })}
+      ${moneyField("قیمت", line, "price", { id: "iPrice", placeholder: rial(0), exact: true })}
     </div>
     ${unitField()}
     ${tickField("تخفیف درصدی", line, "byPercent", { id: "iDiscPercentMode", changed: enterDiscount })}
@@ -97,9 +98,9 @@ const sheet = formSheet("itemSheet", () => ({
             placeholder: "مثلاً ۱۰",
             entered: select,
           })
-        : moneyField("تخفیف (تومان)", line, "disc", {
+        : moneyField(`تخفیف (${page.form.currency})`, line, "disc", {
             id: "iDisc",
-            placeholder: "۰ تومان",
+            placeholder: rial(0),
             exact: true,
             entered: select,
           })
@@ -107,7 +108,11 @@ const sheet = formSheet("itemSheet", () => ({
     ${tickField("نمایش قیمت × تعداد", line, "showPriceCount", { id: "swPriceCount" })}
     ${field("توضیحات", line, "note", { id: "iNote", placeholder: "توضیحات آیتم", lines: 2 })}
     ${tickField("نمایش توضیحات در خروجی", line, "showNote", { id: "swNote" })}`,
-  actions: [saveButton("ذخیره", saveItemSheet), cancelButton("کنسل")],
+  actions: [
+    saveButton("ذخیره", saveItemSheet),
+    line.index < 0 ? "" : html`<button class="btn-danger" type="button" @click=${deleteLine}>حذف</button>`,
+    cancelButton("کنسل"),
+  ],
 }));
 
 const writtenUnit = () => line.unit.trim() || line.formerUnit;
@@ -148,6 +153,10 @@ function hideUnitsSoon(): void {
 function enterDiscount(): void {
   sheet.draw();
   byId(line.byPercent ? "iDiscPercent" : "iDisc").focus();
+}
+
+function deleteLine(): void {
+  if (removeItem(line.index)) sheet.close();
 }
 
 function saveItemSheet() {

@@ -9,10 +9,12 @@ export function copyItem(index: number): void {
   render();
 }
 
-export function removeItem(index: number): void {
-  if (!confirm("حذف آیتم؟")) return;
+/** Answers whether the line is gone. */
+export function removeItem(index: number): boolean {
+  if (!confirm("حذف آیتم؟")) return false;
   page.form.items.splice(index, 1);
   render();
+  return true;
 }
 
 export function moveItem(index: number, step: -1 | 1): void {
@@ -31,7 +33,7 @@ export function clearParty(): void {
 
 export function editInvDiscount() {
   if (page.settings.discountEnabled === false) return alert("تخفیف در تنظیمات فاکتور غیرفعال است");
-  const typed = prompt("تخفیف کل فاکتور (تومان):", String(page.form.invDiscount || 0));
+  const typed = prompt(`تخفیف کل فاکتور (${page.form.currency}):`, String(page.form.invDiscount || 0));
   if (typed === null) return;
   page.form.invDiscount = Math.max(0, readNumber(typed));
   render();

@@ -28,7 +28,7 @@ export function currentRecord(id: string): Invoice {
 }
 
 /** An amount of this invoice, in its own currency. */
-export const rial = (amount: number): string => `${faDigits(amount)} ${page.stored?.currency || "تومان"}`;
+export const rial = (amount: number): string => `${faDigits(amount)} ${page.form.currency}`;
 
 export interface Calculated extends Totals {
   /** What stands in the row "جمع کل": before the rounding deduction. */

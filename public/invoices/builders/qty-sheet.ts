@@ -1,14 +1,15 @@
 import { html } from "lit-html";
-import { toman } from "../../common/money.ts";
 import { byId } from "../../ui/dom.ts";
 import { cancelButton, formSheet, saveButton } from "../../ui/drawn-sheet.ts";
 import { moneyField, tickField } from "../../ui/fields.ts";
-import { page, render } from "./page.ts";
+import { toast } from "../../ui/toast.ts";
+import { page, render, rial } from "./page.ts";
 
 /** The sheet over the catalogue that takes the price and, on a keypad, the quantity of a picked item. */
 
 export interface PickedItem {
   name: string;
+  /** In the invoice's currency. */
   price: number;
   unit: string;
   note: string;
@@ -72,7 +73,7 @@ const sheet = formSheet("qtySheet", () => {
       <p id="qtyItemMeta" class="muted">
         ${
           item.price
-            ? `قیمت پیشنهادی: ${toman(item.price)}${unit}`
+            ? `قیمت پیشنهادی: ${rial(item.price)}${unit}`
             : "قیمت پیشنهادی ثبت نشده — قیمت را خودتان وارد کنید"
         }
       </p>
@@ -119,4 +120,6 @@ function confirmQtySheet() {
   });
   sheet.close();
   render();
+  // the catalogue stays open for the next one, over the lines
+  toast(`«${item.name || "کالا"}» به فاکتور اضافه شد`);
 }

@@ -3,9 +3,18 @@ import { daysBetween, jalaliText } from "../../common/jalali.ts";
 import { readNumber } from "../../common/money.ts";
 import { own } from "../../common/own.ts";
 import { pictureAddress } from "../../common/picture-address.ts";
-import type { Customer, Invoice } from "../../common/records.ts";
+import type { Customer, Invoice, InvoiceLine } from "../../common/records.ts";
 import { findCustomer, getCustomerPhonesArr } from "../../core/customers/customers.ts";
-import { invoiceDay, storedTotals, type Totals } from "../../core/invoices/invoice.ts";
+import {
+  invoiceDay,
+  isClassic,
+  lineAmount,
+  lineDiscount,
+  linesOf,
+  storedTotals,
+  sum,
+  type Totals,
+} from "../../core/invoices/invoice.ts";
 import type { InvoiceSettings } from "../../core/invoices/settings.ts";
 
 /** What is printed of an invoice, whichever layout prints it. */
@@ -17,18 +26,58 @@ export type PrintSettings = Partial<InvoiceSettings>;
  * total, such as a sample, is taxed and rounded by the settings.
  */
 export function printedTotals(invoice: Invoice, settings: PrintSettings): Totals {
-  const stored = storedTotals(invoice);
+  const stored = withinReach(storedTotals(invoice));
   if (readNumber(invoice.total)) return stored;
 
   const rest = Math.max(0, stored.subtotal - stored.lineDiscount - stored.discount);
   const percent = readNumber(invoice.taxPercent) || readNumber(settings.taxPercent);
   const tax = settings.taxEnabled ? readNumber(invoice.tax) || Math.round((rest * percent) / 100) : 0;
-  const roundCut = stored.roundCut || (settings.roundEnabled ? readNumber(settings.roundAmount) : 0);
-  return { ...stored, tax, roundCut, total: Math.max(0, rest + tax - roundCut) };
+  const cut = stored.roundCut || (settings.roundEnabled ? readNumber(settings.roundAmount) : 0);
+  const roundCut = Math.min(cut, rest + tax);
+  return { ...stored, tax, roundCut, total: rest + tax - roundCut };
 }
 
-export const currencyOf = (invoice: Invoice, settings: PrintSettings): string =>
-  invoice.currency || settings.currency || "تومان";
+/** A discount takes no more than there is. */
+function withinReach(totals: Totals): Totals {
+  const lineDiscount = Math.min(totals.lineDiscount, totals.subtotal);
+  return { ...totals, lineDiscount, discount: Math.min(totals.discount, totals.subtotal - lineDiscount) };
+}
+
+export interface PrintedLine extends InvoiceLine {
+  /** Count times price. */
+  amount: number;
+  net: number;
+}
+
+/** The lines with the amounts that their builder counted: the classic one works in whole ones. */
+export function printedLines(invoice: Invoice): PrintedLine[] {
+  return linesOf(invoice).map((line) => {
+    const whole = isClassic(invoice) && line.total !== undefined;
+    const amount = whole ? Math.round(lineAmount(line)) : lineAmount(line);
+    const discount = whole ? line.discount : lineDiscount(line);
+    return { ...line, amount, discount, net: Math.max(0, amount - discount) };
+  });
+}
+
+/** What leads from the sum of the lines to the sum to pay, as far as there is any. */
+export function stepsToTotal({ discount, tax, roundCut }: Totals): [label: string, amount: number][] {
+  const steps: [string, number][] = [
+    ["تخفیف فاکتور", discount],
+    ["مالیات", tax],
+    ["کسر رند", roundCut],
+  ];
+  return steps.filter(([, amount]) => amount !== 0);
+}
+
+/** The same from the lines' own sums: a discount beyond its line's amount lowers the others. */
+export function stepsFromNets(
+  totals: Totals,
+  lines: readonly PrintedLine[],
+): [label: string, amount: number][] {
+  const beyond = sum(lines.map((line) => Math.max(0, line.discount - line.amount)));
+  const discount = Math.min(totals.discount + Math.round(beyond), sum(lines.map(({ net }) => net)));
+  return stepsToTotal({ ...totals, discount });
+}
 
 /** The day as the classic builder's user picked it, else worked out from the date. */
 export const printedDate = (invoice: Invoice): string =>

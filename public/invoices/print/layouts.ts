@@ -1,15 +1,17 @@
+import { currencyOf } from "../../common/currency.ts";
 import { faExact } from "../../common/money.ts";
 import type { Invoice } from "../../common/records.ts";
-import { lineAmount, lineDiscount, lineNet, linesOf, normalizeTitle } from "../../core/invoices/invoice.ts";
+import { normalizeTitle, type Totals } from "../../core/invoices/invoice.ts";
 import {
   buyer,
-  currencyOf,
   dueText,
   type Party,
   printedDate,
+  printedLines,
   printedTotals,
   seller as sellerOf,
   statusLabel,
+  stepsToTotal,
 } from "./facts.ts";
 import { type Markup, markup } from "./markup.ts";
 import {
@@ -28,7 +30,6 @@ import {
   payText,
   phone,
   phoneAfter,
-  reductions,
   SALE,
   signatures,
   sumRow,
@@ -42,8 +43,7 @@ export const simple: Layout = (invoice, settings) => {
   const { name, phone: buyerPhone, address } = buyer(invoice);
   const due = dueText(invoice);
   const sums = printedTotals(invoice, settings);
-  const row = sumRow(invoice, settings);
-  const unlessZero = (label: string, amount: number) => amount !== 0 && row(label, amount);
+  const row = sumRow(invoice);
 
   return markup`<div class="invoice-box rtl simple-tpl" dir="rtl">
     <div class="inv-header">
@@ -76,10 +76,8 @@ export const simple: Layout = (invoice, settings) => {
     </table>
     <div class="inv-totals inv-keep"><table>
       ${row("جمع جزء", sums.subtotal)}
-      ${unlessZero("تخفیف اقلام", sums.lineDiscount)}
-      ${unlessZero("تخفیف فاکتور", sums.discount)}
-      ${unlessZero("مالیات", sums.tax)}
-      ${unlessZero("کسر رند", sums.roundCut)}
+      ${sums.lineDiscount !== 0 && row("تخفیف اقلام", sums.lineDiscount)}
+      ${steps(sums, row)}
       ${row("قابل پرداخت", sums.total, "inv-payable")}
     </table></div>
     ${paySection(payText(settings, invoice))}
@@ -90,32 +88,33 @@ export const simple: Layout = (invoice, settings) => {
 
 /** The rows of the simple layout, with the notes that the user wants printed. */
 function itemRows(invoice: Invoice): Markup | Markup[] {
-  const lines = linesOf(invoice);
+  const lines = printedLines(invoice);
   if (!lines.length) return noRows(6, "آیتمی ثبت نشده");
-  return lines.map((line, i) => {
-    const discount = lineDiscount(line);
-    return markup`<tr class="item${i === lines.length - 1 && " last"}">
+  return lines.map(
+    (line, i) => markup`<tr class="item${i === lines.length - 1 && " last"}">
       <td class="inv-mid">${faExact(i + 1)}</td>
       <td>${line.name || DASH}${line.note && line.showNote && markup`<div class="inv-fine">${line.note}</div>`}</td>
       <td class="inv-mid">${faExact(line.count)}${line.unit && markup`<div class="inv-fine">${line.unit}</div>`}</td>
       ${amountCell(faExact(line.price))}
-      ${amountCell(discount ? faExact(discount) : DASH)}
-      ${amountCell(markup`<b>${faExact(lineNet(line))}</b>`)}
-    </tr>`;
-  });
+      ${amountCell(line.discount ? faExact(line.discount) : DASH)}
+      ${amountCell(markup`<b>${faExact(line.net)}</b>`)}
+    </tr>`,
+  );
 }
+
+const steps = (sums: Totals, row: (label: string, amount: number) => Markup) =>
+  stepsToTotal(sums).map(([label, amount]) => row(label, amount));
 
 export const shop: Layout = (invoice, settings) => {
   const seller = sellerOf(settings);
   const customer = buyer(invoice);
   const sums = printedTotals(invoice, settings);
-  const reduced = reductions(sums);
-  const row = sumRow(invoice, settings);
-  const rows = linesOf(invoice).map(
+  const row = sumRow(invoice);
+  const rows = printedLines(invoice).map(
     (line, i) => markup`<tr>
       <td class="inv-mid">${faExact(i + 1)}</td><td>${line.name || DASH}</td>
       <td class="inv-mid">${faExact(line.count)} ${line.unit}</td>
-      ${[line.price, lineDiscount(line), lineNet(line)].map((amount) => amountCell(faExact(amount)))}
+      ${[line.price, line.discount, line.net].map((amount) => amountCell(faExact(amount)))}
     </tr>`,
   );
 
@@ -139,8 +138,8 @@ export const shop: Layout = (invoice, settings) => {
     </table>
     <table class="inv-grid inv-last inv-keep">
       ${row("جمع جزء", sums.subtotal)}
-      ${reduced !== 0 && row("تخفیف", reduced)}
-      ${sums.tax !== 0 && row("مالیات", sums.tax)}
+      ${sums.lineDiscount !== 0 && row("تخفیف", sums.lineDiscount)}
+      ${steps(sums, row)}
       ${row("قابل پرداخت", sums.total, "inv-payable")}
     </table>
     ${paySection(payText(settings, invoice))}
@@ -151,15 +150,14 @@ export const shop: Layout = (invoice, settings) => {
 
 export const official: Layout = (invoice, settings) => {
   const sums = printedTotals(invoice, settings);
-  const reduced = reductions(sums);
   const bank = payText(settings, invoice);
   const row = (label: string, amount: number, look = "") =>
     markup`<tr class="${look}"><td colspan="6" class="inv-amount">${label}</td>${amountCell(faExact(amount))}</tr>`;
-  const rows = linesOf(invoice).map(
+  const rows = printedLines(invoice).map(
     (line, i) => markup`<tr>
       <td class="inv-mid">${faExact(i + 1)}</td><td>${line.name || DASH}</td>
       <td class="inv-mid">${faExact(line.count)} ${line.unit}</td>
-      ${[line.price, lineAmount(line), lineDiscount(line), lineNet(line)].map((amount) => amountCell(faExact(amount)))}
+      ${[line.price, line.amount, line.discount, line.net].map((amount) => amountCell(faExact(amount)))}
     </tr>`,
   );
   const party = (heading: string, { name, phone: number, address }: Party) => markup`
@@ -187,9 +185,9 @@ export const official: Layout = (invoice, settings) => {
       <tbody>${rows.length ? rows : noRows(7, DASH)}</tbody>
       <tbody class="inv-last inv-keep">
         ${row("جمع جزء", sums.subtotal)}
-        ${reduced !== 0 && row("جمع تخفیف", reduced)}
-        ${sums.tax !== 0 && row("مالیات", sums.tax)}
-        ${row(`قابل پرداخت (${currencyOf(invoice, settings)})`, sums.total, "inv-payable")}
+        ${sums.lineDiscount !== 0 && row("جمع تخفیف", sums.lineDiscount)}
+        ${steps(sums, row)}
+        ${row(`قابل پرداخت (${currencyOf(invoice)})`, sums.total, "inv-payable")}
       </tbody>
     </table>
     ${

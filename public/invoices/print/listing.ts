@@ -1,6 +1,6 @@
+import { invoiceWorth } from "../../common/currency.ts";
 import { isRealCustomer } from "../../common/ids.ts";
 import { todayUtc } from "../../common/jalali.ts";
-import { readNumber } from "../../common/money.ts";
 import { compare } from "../../common/order.ts";
 import type { Invoice } from "../../common/records.ts";
 import type { Finder } from "../../common/search.ts";
@@ -26,8 +26,8 @@ const newestFirst: Order = (a, b) => compare(dayOf(b), dayOf(a));
 
 const ORDERS: Record<string, Order> = {
   "date-asc": (a, b) => compare(dayOf(a), dayOf(b)),
-  "amount-desc": (a, b) => readNumber(b.total) - readNumber(a.total),
-  "amount-asc": (a, b) => readNumber(a.total) - readNumber(b.total),
+  "amount-desc": (a, b) => invoiceWorth(b) - invoiceWorth(a),
+  "amount-asc": (a, b) => invoiceWorth(a) - invoiceWorth(b),
 };
 
 /** Where an invoice stands takes the ledger to tell: it is asked for every invoice only where the choice needs it. */

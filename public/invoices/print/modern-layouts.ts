@@ -1,15 +1,18 @@
+import { currencyOf } from "../../common/currency.ts";
 import { faExact } from "../../common/money.ts";
 import type { Invoice, InvoiceLine } from "../../common/records.ts";
-import { lineNet, linesOf, normalizeTitle } from "../../core/invoices/invoice.ts";
+import { normalizeTitle } from "../../core/invoices/invoice.ts";
 import {
   buyer,
-  currencyOf,
   hasSignatures,
+  type PrintedLine,
   type PrintSettings,
   printedDate,
+  printedLines,
   printedTotals,
   seller as sellerOf,
   statusLabel,
+  stepsFromNets,
 } from "./facts.ts";
 import { type Markup, markup } from "./markup.ts";
 import {
@@ -25,7 +28,6 @@ import {
   paySection,
   payText,
   phone,
-  reductions,
   SALE,
   withNumbers,
 } from "./pieces.ts";
@@ -33,8 +35,7 @@ import {
 /** The coloured, framed and compact layouts, for A4, A5 and receipt paper: the same facts in other arrangements. */
 
 export const renderA4Modern: Layout = (invoice, settings) => {
-  const { seller, customer, sums, money, ...meta } = commonMeta(invoice, settings);
-  const row = (label: string, amount: number) => amount !== 0 && markup`<div>${label} ${money(amount)}</div>`;
+  const { seller, customer, ...meta } = commonMeta(invoice, settings);
   return box(
     "paper-a4 a4-modern",
     markup`<div class="inv-header inv-band">
@@ -46,11 +47,7 @@ export const renderA4Modern: Layout = (invoice, settings) => {
     </div>
     <div class="inv-buyer">خریدار: <b>${customer.name}</b>${after(" · ", customer.phone)}</div>`,
     itemTable(meta.lines, whole, columns("36px", "", "90px", "90px", "100px"), DASH),
-    markup`<div class="inv-totals inv-keep">
-      ${row("تخفیف:", reductions(sums))}
-      ${row("مالیات:", sums.tax)}
-      <div class="inv-payable">قابل پرداخت: ${money(sums.total)}</div>
-    </div>`,
+    payable(meta, "inv-totals"),
     payBlock(settings),
     marksBlock(settings, 24),
     footerBlock(settings),
@@ -58,7 +55,7 @@ export const renderA4Modern: Layout = (invoice, settings) => {
 };
 
 export const renderA4Border: Layout = (invoice, settings) => {
-  const { seller, customer, money, ...meta } = commonMeta(invoice, settings);
+  const { seller, customer, ...meta } = commonMeta(invoice, settings);
   const contact = [seller.phone && phone(seller.phone), seller.address].filter(Boolean);
   return box(
     "paper-a4 a4-border inv-framed",
@@ -71,8 +68,8 @@ export const renderA4Border: Layout = (invoice, settings) => {
       <span>شماره: <bdi>${meta.number}</bdi></span><span>تاریخ: ${meta.date}</span><span>وضعیت: ${meta.status}</span>
     </div>
     <div class="inv-ruled">طرف حساب: <b>${customer.name}</b>${after(" — ", customer.phone)}</div>`,
-    itemTable(meta.lines, money, columns("36px", "", "80px", "110px", "120px"), DASH, "inv-grid"),
-    payable(meta.total, "inv-totals"),
+    itemTable(meta.lines, meta.money, columns("36px", "", "80px", "110px", "120px"), DASH, "inv-grid"),
+    payable(meta, "inv-totals"),
     payBlock(settings),
     marksBlock(settings, 22),
     footerBlock(settings),
@@ -80,15 +77,15 @@ export const renderA4Border: Layout = (invoice, settings) => {
 };
 
 export const renderA4Compact: Layout = (invoice, settings) => {
-  const { seller, customer, money, ...meta } = commonMeta(invoice, settings);
+  const { seller, customer, ...meta } = commonMeta(invoice, settings);
   return box(
     "paper-a4 a4-compact",
     markup`<div class="inv-header inv-spread">
       <b>${seller.name}</b><span>${meta.title || "فاکتور"} <bdi>#${meta.number}</bdi></span>
     </div>
     <div>تاریخ: ${meta.date} | خریدار: <b>${customer.name}</b> | ${meta.status}</div>`,
-    itemTable(meta.lines, money, columns("30px", "", "70px", "100px", "100px")),
-    payable(meta.total, "inv-totals"),
+    itemTable(meta.lines, meta.money, columns("30px", "", "70px", "100px", "100px")),
+    payable(meta, "inv-totals"),
     payBlock(settings, "line"),
     marksBlock(settings, 14),
     footerBlock(settings),
@@ -96,7 +93,7 @@ export const renderA4Compact: Layout = (invoice, settings) => {
 };
 
 export const renderA5Simple: Layout = (invoice, settings) => {
-  const { seller, customer, money, ...meta } = commonMeta(invoice, settings);
+  const { seller, customer, ...meta } = commonMeta(invoice, settings);
   return box(
     "paper-a5 a5-simple",
     markup`<div class="inv-header">
@@ -108,8 +105,14 @@ export const renderA5Simple: Layout = (invoice, settings) => {
       <span>شماره: <bdi><b>${meta.number}</b></bdi></span><span>تاریخ: <b>${meta.date}</b></span>
     </div>
     <div>خریدار: <b>${customer.name}</b>${after(" — ", customer.phone)}</div>`,
-    itemTable(meta.lines, money, columns("8%", "", "14%", "18%", "18%"), NO_ITEMS, "inv-grid inv-strong"),
-    payable(meta.total, FRAMED),
+    itemTable(
+      meta.lines,
+      meta.money,
+      columns("8%", "", "14%", "18%", "18%"),
+      NO_ITEMS,
+      "inv-grid inv-strong",
+    ),
+    payable(meta, FRAMED),
     payBlock(settings),
     marksBlock(settings, 14),
     footerBlock(settings),
@@ -117,11 +120,11 @@ export const renderA5Simple: Layout = (invoice, settings) => {
 };
 
 export const renderA5Shop: Layout = (invoice, settings) => {
-  const { seller, customer, money, ...meta } = commonMeta(invoice, settings);
+  const { seller, customer, ...meta } = commonMeta(invoice, settings);
   const rows = meta.lines.map(
     (line, i) => markup`<tr>
       <td class="inv-mid">${faExact(i + 1)}</td><td>${line.name || DASH}</td>
-      <td class="inv-mid">${qtyText(line)}</td>${amountCell(money(lineNet(line)))}
+      <td class="inv-mid">${qtyText(line)}</td>${amountCell(meta.money(line.net))}
     </tr>`,
   );
   return box(
@@ -138,7 +141,7 @@ export const renderA5Shop: Layout = (invoice, settings) => {
       ${heads(["#", "شرح", "تعداد", "مبلغ"])}
       <tbody>${rows.length ? rows : noRows(4, DASH)}</tbody>
     </table>`,
-    payable(meta.total, FRAMED),
+    payable(meta, FRAMED),
     payBlock(settings),
     marksBlock(settings, 12),
     footerBlock(settings),
@@ -146,10 +149,10 @@ export const renderA5Shop: Layout = (invoice, settings) => {
 };
 
 export const renderA5Card: Layout = (invoice, settings) => {
-  const { seller, customer, money, ...meta } = commonMeta(invoice, settings);
-  const block = (line: InvoiceLine) => markup`<div class="inv-block">
+  const { seller, customer, ...meta } = commonMeta(invoice, settings);
+  const block = (line: PrintedLine) => markup`<div class="inv-block">
     <b>${line.name || DASH}</b>
-    <div class="inv-spread"><span>${qtyText(line)} × ${money(line.price)}</span><b>${money(lineNet(line))}</b></div>
+    <div class="inv-spread"><span>${qtyText(line)} × ${meta.money(line.price)}${discountOf(line)}</span><b>${meta.money(line.net)}</b></div>
   </div>`;
   return box(
     "paper-a5 a5-card inv-framed",
@@ -159,7 +162,7 @@ export const renderA5Card: Layout = (invoice, settings) => {
     </div>
     <div class="inv-meta-box">خریدار: <b>${customer.name}</b><br>تاریخ: ${meta.date}</div>
     <div class="inv-items">${meta.lines.length ? meta.lines.map(block) : markup`<div class="inv-mid">${NO_ITEMS}</div>`}</div>`,
-    payable(meta.total, FRAMED),
+    payable(meta, FRAMED),
     payBlock(settings),
     marksBlock(settings, 12),
     footerBlock(settings),
@@ -173,9 +176,9 @@ export const renderThermalMin: Layout = (invoice, settings) => renderThermal(inv
 /** A receipt for paper of that many millimetres; the minimal one holds the necessary alone. */
 function renderThermal(invoice: Invoice, settings: PrintSettings, width: number, minimal = false): Markup {
   const { seller, customer, ...meta } = commonMeta(invoice, settings);
-  const block = (line: InvoiceLine, i: number) => markup`<div class="inv-block">
+  const block = (line: PrintedLine, i: number) => markup`<div class="inv-block">
     <b>${faExact(i + 1)}. ${line.name || DASH}</b>
-    <div class="inv-spread"><span>${qtyText(line)} × ${faExact(line.price)}</span><b>${whole(lineNet(line))}</b></div>
+    <div class="inv-spread"><span>${qtyText(line)} × ${faExact(line.price)}${discountOf(line)}</span><b>${whole(line.net)}</b></div>
   </div>`;
   return box(
     `${width > 58 ? "paper-t80" : "paper-t58"} inv-thermal`,
@@ -190,7 +193,7 @@ function renderThermal(invoice: Invoice, settings: PrintSettings, width: number,
       <div>خریدار: ${customer.name}</div>
     </div>
     <div class="inv-items">${meta.lines.length ? meta.lines.map(block) : markup`<div class="inv-mid">${DASH}</div>`}</div>
-    <div class="${FRAMED} inv-mid">قابل پرداخت<b class="inv-payable">${meta.total}</b></div>`,
+    <div class="${FRAMED} inv-mid">${steps(meta)}قابل پرداخت<b class="inv-payable">${meta.money(meta.sums.total)}</b></div>`,
     payBlock(settings, "thermal"),
     !minimal && marksBlock(settings, 10),
     !minimal && footerBlock(settings),
@@ -203,8 +206,7 @@ const FRAMED = "inv-totals inv-totals-print inv-keep";
 
 /** What every one of these layouts shows of an invoice. */
 function commonMeta(invoice: Invoice, settings: PrintSettings) {
-  const sums = printedTotals(invoice, settings);
-  const money = (amount: number) => markup`${whole(amount)} ${currencyOf(invoice, settings)}`;
+  const currency = currencyOf(invoice);
   return {
     title: normalizeTitle(invoice.title),
     number: numberOrDash(invoice),
@@ -212,10 +214,9 @@ function commonMeta(invoice: Invoice, settings: PrintSettings) {
     status: statusLabel(invoice),
     seller: sellerOf(settings),
     customer: buyer(invoice),
-    lines: linesOf(invoice),
-    sums,
-    money,
-    total: money(sums.total),
+    lines: printedLines(invoice),
+    sums: printedTotals(invoice, settings),
+    money: (amount: number) => markup`${whole(amount)} ${currency}`,
   };
 }
 
@@ -230,7 +231,7 @@ const after = (separator: string, number: string) => number && markup`${separato
 const qtyText = ({ count, unit }: InvoiceLine): Markup => markup`${faExact(count)} ${unit}`;
 
 function itemTable(
-  lines: readonly InvoiceLine[],
+  lines: readonly PrintedLine[],
   amount: (value: number) => unknown,
   widths: Markup,
   none = "",
@@ -239,7 +240,7 @@ function itemTable(
   const rows = lines.map(
     (line, i) => markup`<tr class="item">
       <td class="inv-mid">${faExact(i + 1)}</td><td>${line.name || DASH}</td><td class="inv-mid">${qtyText(line)}</td>
-      ${amountCell(amount(line.price))}${amountCell(amount(lineNet(line)))}
+      ${amountCell(amount(line.price))}${amountCell([amount(line.net), discountOf(line)])}
     </tr>`,
   );
   return markup`<table class="inv-items ${look}">
@@ -249,8 +250,19 @@ function itemTable(
   </table>`;
 }
 
-const payable = (total: Markup, look: string) =>
-  markup`<div class="${look} inv-keep inv-payable">قابل پرداخت: ${total}</div>`;
+type Sums = Pick<ReturnType<typeof commonMeta>, "sums" | "lines" | "money">;
+
+const payable = (meta: Sums, look: string) => markup`<div class="${look} inv-keep">
+    ${steps(meta)}
+    <div class="inv-payable">قابل پرداخت: ${meta.money(meta.sums.total)}</div>
+  </div>`;
+
+const steps = ({ sums, lines, money }: Sums) =>
+  stepsFromNets(sums, lines).map(([label, amount]) => markup`<div>${`${label}:`} ${money(amount)}</div>`);
+
+/** Count times price is more than the line's sum by this. */
+const discountOf = ({ discount }: PrintedLine) =>
+  discount !== 0 && markup`<div class="inv-fine">تخفیف ${whole(discount)}</div>`;
 
 function payBlock(settings: PrintSettings, style: "box" | "line" | "thermal" = "box"): Markup | string {
   const text = payText(settings);

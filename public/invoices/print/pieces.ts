@@ -1,7 +1,8 @@
+import { currencyOf } from "../../common/currency.ts";
 import { faExact } from "../../common/money.ts";
 import type { Invoice } from "../../common/records.ts";
 import { resolvePayInfo } from "../../core/invoices/settings.ts";
-import { currencyOf, hasSignatures, type PrintSettings, type printedTotals, sellerMarks } from "./facts.ts";
+import { hasSignatures, type PrintSettings, sellerMarks } from "./facts.ts";
 import { type Markup, markup } from "./markup.ts";
 
 /**
@@ -27,16 +28,9 @@ export const withNumbers = (text: string) =>
 export const phoneAfter = (number: string) => number && markup` — ${phone(number)}`;
 /** The rows of the sums, in the invoice's currency. */
 export const sumRow =
-  (invoice: Invoice, settings: PrintSettings) =>
+  (invoice: Invoice) =>
   (label: string, amount: number, look = "") =>
-    markup`<tr class="${look}"><td>${label}</td>${amountCell(`${faExact(amount)} ${currencyOf(invoice, settings)}`)}</tr>`;
-
-/**
- * Everything taken off the lines' sum, for the layouts that show it in one row: without the invoice's own discount and
- * the rounding, the printed sums would not lead to the amount payable.
- */
-export const reductions = ({ lineDiscount, discount, roundCut }: ReturnType<typeof printedTotals>): number =>
-  lineDiscount + discount + roundCut;
+    markup`<tr class="${look}"><td>${label}</td>${amountCell(`${faExact(amount)} ${currencyOf(invoice)}`)}</tr>`;
 
 export const hasNumber = ({ number }: Invoice): boolean =>
   number !== undefined && number !== null && number !== "";

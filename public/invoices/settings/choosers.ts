@@ -86,6 +86,7 @@ const sample = (): Invoice => ({
     { name: "سیمکشی", count: 10, unit: "متر", price: 50_000 },
   ] as InvoiceLine[],
   total: 995_000,
+  currency: current().currency,
 });
 
 const custom = { currency: "" };

@@ -1,4 +1,5 @@
 import { html, nothing, type TemplateResult } from "lit-html";
+import { invoiceWorth } from "../../common/currency.ts";
 import { formatIsoFa } from "../../common/jalali.ts";
 import { faDigits, toman } from "../../common/money.ts";
 import type { Invoice, Job } from "../../common/records.ts";
@@ -92,8 +93,12 @@ function transactions({ transactions: all }: FinancialReport): TemplateResult {
 }
 
 function documents({ invoices, jobs, invCount, jobCount }: FinancialReport): TemplateResult {
-  const invoice = ({ title, number, date, customerName, customerId, total }: Invoice) =>
-    moneyRow(title || number || "فاکتور", dotted(date, customerName || nameOf(customerId)), total ?? 0);
+  const invoice = (one: Invoice) =>
+    moneyRow(
+      one.title || one.number || "فاکتور",
+      dotted(one.date, one.customerName || nameOf(one.customerId)),
+      invoiceWorth(one),
+    );
   const job = ({ title, scheduledAt, createdAt, status, amount }: Job) =>
     moneyRow(title || "کار", `${dayOf(scheduledAt || createdAt)} · ${status ?? ""}`, amount ?? 0);
   return html`${panel("فاکتورها", faDigits(invCount), invoices, invoice, "فاکتوری در بازه نیست")}
