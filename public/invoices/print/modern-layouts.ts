@@ -240,7 +240,7 @@ function itemTable(
   const rows = lines.map(
     (line, i) => markup`<tr class="item">
       <td class="inv-mid">${faExact(i + 1)}</td><td>${line.name || DASH}</td><td class="inv-mid">${qtyText(line)}</td>
-      ${amountCell(amount(line.price))}${amountCell([amount(line.net), discountOf(line)])}
+      ${amountCell([amount(line.price), discountOf(line)])}${amountCell(amount(line.net))}
     </tr>`,
   );
   return markup`<table class="inv-items ${look}">
