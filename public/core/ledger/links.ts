@@ -107,19 +107,19 @@ export function saveInvoice(invoice: Invoice, choice?: LinkChoice): Invoice | nu
       findJob(linkedJobId(before))?.customerId,
       held?.job.customerId,
     ];
-    const total = invoiceWorth(invoice);
+    const worth = invoiceWorth(invoice);
 
     const stays = held && !isAnothers(invoice, held.job) && (!jobId || held.job === job) ? held : null;
     if (held && !stays) setAmount(held.job, amountWithout(held.job, held));
     const share = stays?.job === job ? stays : null;
-    const saved: Invoice = { ...invoice, total, jobId, linkedJobId: jobId };
+    const saved: Invoice = { ...invoice, total: Math.round(invoice.total ?? 0), jobId, linkedJobId: jobId };
     if (before && before.customerId !== saved.customerId) delete saved.formerParty;
     const apart = !!job && isAnothers(saved, job);
     // without a job of its customer it is charged on its own, whatever its flags said while it had one
-    if (!jobId || apart) Object.assign(saved, flagsOf("keep", total));
-    else if (choice) Object.assign(saved, flagsOf(choice, total));
+    if (!jobId || apart) Object.assign(saved, flagsOf("keep", worth));
+    else if (choice) Object.assign(saved, flagsOf(choice, worth));
     // the job that holds it, or takes it over from another one, holds it at its new total
-    else if (job && isInJobAmount(saved)) saved._lastAppliedTotal = total;
+    else if (job && isInJobAmount(saved)) saved._lastAppliedTotal = worth;
     if (before && isRealCustomer(former[0]) && !isRealCustomer(invoiceOwner(saved))) {
       // what he paid stays with him; what nobody in particular had paid goes back with the invoice, to where rows stand
       Object.assign(saved, { paidAmount: 0, settledDiscount: 0, status: "unpaid" });
@@ -130,9 +130,9 @@ export function saveInvoice(invoice: Invoice, choice?: LinkChoice): Invoice | nu
       const replaced = share?.replaced ?? 0;
       const replaces = choice === "replace" && !share?.replaces;
       saved._replacedAmount = replaces ? without : choice === "add" ? 0 : replaced;
-      if (choice || share?.total !== total) {
+      if (choice || share?.total !== worth) {
         const beside = choice === "add" ? without : without - replaced;
-        setAmount(job, replaces ? total : beside + total);
+        setAmount(job, replaces ? worth : beside + worth);
       }
     }
     noteLeft(saved, stays);
