@@ -3,9 +3,10 @@ import { watch } from "node:fs";
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { parseArgs } from "node:util";
+import { mobileNumber } from "../public/common/phone-number.ts";
 import { build } from "../scripts/build.ts";
 import { startRelay } from "../server/relay/relay.ts";
-import { signingKey } from "./accounts/routes.ts";
+import { endedTokens, signingKey } from "./accounts/routes.ts";
 import { startHost } from "./server.ts";
 
 const path = (name: string) => fileURLToPath(new URL(`../${name}`, import.meta.url));
@@ -19,6 +20,10 @@ const { values } = parseArgs({
 const variant = process.env.PELMARO_VARIANT === "admin" ? "admin" : "user";
 
 const data = path("server-data");
+const admins = (process.env.PELMARO_ADMINS ?? "").split(/[,،]/).filter((phone) => phone.trim());
+for (const phone of admins) {
+  if (!mobileNumber(phone)) console.error(`PELMARO_ADMINS: ${phone} is no mobile number`);
+}
 
 /** On the port, or on any free one when another program has it. */
 const onPort = <T>(port: number, start: (port: number) => Promise<T>): Promise<T> =>
@@ -32,6 +37,7 @@ const relay = await onPort(Number(values.port) + 1, (port) =>
   startRelay({
     port,
     key: signingKey(data),
+    endedTokens: endedTokens(data),
     file: join(data, "chat-data.json"),
     // room for the largest file that the application sends this way
     maxMessage: 1_000_000,
@@ -48,6 +54,7 @@ const host = await onPort(Number(values.port), (port) =>
     bridge: !values["no-bridge"],
     port,
     offlineCopy: !values.watch,
+    admins,
   }),
 );
 console.log(`پلمارو: ${host.address}`);

@@ -5,7 +5,7 @@ import { fileURLToPath } from "node:url";
 import { build as bundle } from "esbuild";
 import express, { type Request, type Response } from "express";
 import { attachOnlinePack } from "../server/online-pack/index.ts";
-import { accountRoutes, signingKey } from "./accounts/routes.ts";
+import { accountRoutes, endedTokens, signingKey } from "./accounts/routes.ts";
 import { phoneFiles } from "./files.ts";
 
 export interface HostChoice {
@@ -21,6 +21,8 @@ export interface HostChoice {
   data?: string;
   /** False while the files change all the time: browsers then keep no offline copy, and drop the one they have. */
   offlineCopy?: boolean;
+  /** The phone numbers of those who may publish the official price list. */
+  admins?: string[];
 }
 
 export interface Host {
@@ -30,7 +32,7 @@ export interface Host {
 
 /** Serves the application on the loopback address, with the phone's bridge in each page. */
 export async function startHost(choice: HostChoice): Promise<Host> {
-  const { web, files, bridge, port, data, offlineCopy = true } = choice;
+  const { web, files, bridge, port, data, offlineCopy = true, admins } = choice;
   const app = express();
   app.disable("x-powered-by");
   app.use(onlyOwnPages);
@@ -38,13 +40,14 @@ export async function startHost(choice: HostChoice): Promise<Host> {
   if (data) {
     // the online pack and the chat relay check the same tokens
     process.env.PELMARO_JWT_SECRET = signingKey(data);
+    process.env.PELMARO_ENDED_TOKENS = endedTokens(data);
     process.env.PELMARO_ONLINE_DATA = join(data, "online-data.json");
     const key = process.env.PELMARO_JWT_SECRET;
     // these routes parse the bodies for the pack's, and come first where both have one; they need what the pack knows
     const accounts = express.Router();
     app.use("/api/v1", accounts);
     const book = attachOnlinePack(app);
-    accounts.use(accountRoutes({ folder: data, key, tell: showCode, book }));
+    accounts.use(accountRoutes({ folder: data, key, tell: showCode, admins, book }));
     settled = book.settled;
   }
   if (bridge) {

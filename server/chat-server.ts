@@ -4,13 +4,15 @@
  */
 import { fileURLToPath } from "node:url";
 
-const { CHAT_PORT, CHAT_MAX_MESSAGE, CHAT_HISTORY, PELMARO_CHAT_DATA, PELMARO_JWT_SECRET } = process.env;
+const { CHAT_PORT, CHAT_MAX_MESSAGE, CHAT_HISTORY } = process.env;
+const { PELMARO_CHAT_DATA, PELMARO_JWT_SECRET, PELMARO_ENDED_TOKENS } = process.env;
 
 try {
   const { ALL_INTERFACES, startRelay } = await import("./relay/relay.ts");
   const relay = await startRelay({
     port: CHAT_PORT === "0" ? 0 : wholeNumber(CHAT_PORT, 8081),
     key: PELMARO_JWT_SECRET ?? "",
+    endedTokens: PELMARO_ENDED_TOKENS,
     file: PELMARO_CHAT_DATA || fileURLToPath(new URL("chat-data.json", import.meta.url)),
     maxMessage: wholeNumber(CHAT_MAX_MESSAGE, 65_536),
     historyLength: wholeNumber(CHAT_HISTORY, 1000),

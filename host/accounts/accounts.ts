@@ -4,7 +4,8 @@ import { promisify } from "node:util";
 import { latinDigits } from "../../public/common/money.ts";
 import { mobileNumber, phoneKey } from "../../public/common/phone-number.ts";
 import { readJsonFile, writeJsonFile } from "../../server/json-file.ts";
-import { readToken, signToken } from "../../server/tokens.ts";
+import type { Tokens } from "../../server/tokens.ts";
+import { openAttempts } from "./attempts.ts";
 import { Refusal } from "./refusal.ts";
 
 export interface Account {
@@ -14,8 +15,13 @@ export interface Account {
   name: string;
   /** "user"; "admin" and "manager" may publish the official price list. */
   role: string;
-  /** Salt and hash; absent on an account that was made by a code. */
+  /**
+   * Salt and hash. Whoever knows a number can register it: an account with a password may not be its phone's owner's. The
+   * first sign-in by code proves him, and takes the password away.
+   */
   password?: { salt: string; hash: string };
+  /** An administrator by the setting; his tokens say so. */
+  appointed?: true;
 }
 
 export interface Login {
@@ -26,14 +32,24 @@ export interface Login {
 export type Accounts = ReturnType<typeof openAccounts>;
 
 const CODE_LIFE = 3 * 60_000;
-const CODE_TRIES = 5;
 const TOKEN_DAYS = 90;
 
-/** The accounts kept in `folder`. One-time codes go to `tell`, never into an answer. */
-export function openAccounts(folder: string, key: string, tell: (phone: string, code: string) => void) {
+export interface AccountsChoice {
+  folder: string;
+  tokens: Tokens;
+  /** Receives the one-time codes, which never go into an answer. */
+  tell(phone: string, code: string): void;
+  /** The phone numbers of those who may publish the official price list, once a code has proven them. */
+  admins?: string[];
+}
+
+/** The accounts kept in `folder`. */
+export function openAccounts({ folder, tokens, tell, admins = [] }: AccountsChoice) {
   const file = join(folder, "accounts.json");
-  const accounts = readJsonFile<Account[]>(file, Array.isArray) ?? [];
-  const codes = new Map<string, { code: string; until: number; tries: number }>();
+  let accounts = readJsonFile<Account[]>(file, Array.isArray) ?? [];
+  const attempts = openAttempts(join(folder, "attempts.log"));
+  const codes = new Map<string, { code: string; until: number }>();
+  const appointed = new Set(admins.map(mobileNumber));
 
   const withPhone = (phone: string) => accounts.find((account) => account.phone === phone);
   /** In the form of a public id, which it becomes: friends then have one id for the relay and for everything else. */
@@ -41,26 +57,50 @@ export function openAccounts(folder: string, key: string, tell: (phone: string, 
     const id = `PM-${randomBytes(4).toString("hex").toUpperCase()}`;
     return accounts.some((account) => account.id === id) ? newId() : id;
   };
+  const save = (changed: Account[]) => {
+    writeJsonFile(file, changed);
+    accounts = changed;
+  };
   const add = (fields: Pick<Account, "phone" | "name" | "password">): Account => {
     const account = { id: newId(), email: "", role: "user", ...fields };
-    accounts.push(account);
-    writeJsonFile(file, accounts);
+    save([...accounts, account]);
     return account;
   };
-  const login = ({ id, phone, name, email, role }: Account): Login => {
+  /** The account after its phone's owner has shown a code. */
+  const proven = (account: Account): Account => {
+    const { password, appointed: wasAppointed, ...rest } = account;
+    const isAppointed = appointed.has(account.phone);
+    if (!password && isAppointed === !!wasAppointed) return account;
+    // first, so that a failure in between leaves a password that the next code takes away
+    if (password) tokens.end([account.id]);
+    const changed: Account = isAppointed ? { ...rest, appointed: true } : rest;
+    save(accounts.map((one) => (one === account ? changed : one)));
+    return changed;
+  };
+  const login = (account: Account): Login => {
+    const { id, phone, name, email } = account;
+    const role = account.appointed ? "admin" : account.role;
     const exp = Math.floor(Date.now() / 1000) + TOKEN_DAYS * 86_400;
     return {
-      token: signToken({ sub: id, phone, name, role, exp }, key),
+      token: tokens.sign({ sub: id, phone, name, role, exp }),
       user: { id, phone, name, email, role },
     };
   };
+
+  const dismissed = accounts.filter((one) => one.appointed && !appointed.has(one.phone));
+  if (dismissed.length) {
+    tokens.end(dismissed.map(({ id }) => id));
+    save(accounts.map((one) => (dismissed.includes(one) ? { ...one, appointed: undefined } : one)));
+  }
 
   return {
     async register(typedPhone: string, password: string, name: string): Promise<Login> {
       const phone = checkedPhone(typedPhone);
       if (password.length < 6) throw new Refusal(400, "رمز حداقل ۶ کاراکتر باشد");
       const hashed = await hashOf(password);
-      if (withPhone(phone)) throw new Refusal(409, "با این شماره قبلاً حساب ساخته شده است");
+      if (withPhone(phone)) {
+        throw new Refusal(409, "با این شماره قبلاً حساب ساخته شده است؛ با کد تأیید وارد شو");
+      }
       return login(add({ phone, name: name.trim().slice(0, 80), password: hashed }));
     },
 
@@ -69,16 +109,21 @@ export function openAccounts(folder: string, key: string, tell: (phone: string, 
       const typed = identifier.trim().toLowerCase();
       const account =
         withPhone(phoneKey(typed)) ?? accounts.find(({ email }) => email && email.toLowerCase() === typed);
-      if (!account?.password || !(await matches(password, account.password))) {
-        throw new Refusal(400, "شماره یا رمز درست نیست");
-      }
+      if (!account) throw new Refusal(400, WRONG_PASSWORD);
+      if (!account.password) throw new Refusal(400, BY_CODE);
+      attempts.count("passwords", account.phone);
+      if (!(await matches(password, account.password))) throw new Refusal(400, WRONG_PASSWORD);
+      // a code may have taken the password away meanwhile
+      if (!accounts.includes(account)) throw new Refusal(400, BY_CODE);
+      attempts.forget("passwords", account.phone);
       return login(account);
     },
 
     requestCode(typedPhone: string): void {
       const phone = checkedPhone(typedPhone);
+      attempts.count("codes", phone);
       const code = String(randomInt(1_000_000)).padStart(6, "0");
-      codes.set(phone, { code, until: Date.now() + CODE_LIFE, tries: 0 });
+      codes.set(phone, { code, until: Date.now() + CODE_LIFE });
       tell(phone, code);
     },
 
@@ -86,22 +131,25 @@ export function openAccounts(folder: string, key: string, tell: (phone: string, 
     verifyCode(typedPhone: string, typedCode: string): Login {
       const phone = checkedPhone(typedPhone);
       const sent = codes.get(phone);
-      if (!sent || sent.until < Date.now() || sent.tries >= CODE_TRIES) {
-        throw new Refusal(400, "کد منقضی شده است؛ کد تازه بگیر");
-      }
-      sent.tries++;
+      if (!sent || sent.until < Date.now()) throw new Refusal(400, "کد منقضی شده است؛ کد تازه بگیر");
+      attempts.count("answers", phone);
       if (latinDigits(typedCode) !== sent.code) throw new Refusal(400, "کد درست نیست");
+      const account = proven(withPhone(phone) ?? add({ phone, name: "" }));
+      attempts.forget("answers", phone);
       codes.delete(phone);
-      return login(withPhone(phone) ?? add({ phone, name: "" }));
+      return login(account);
     },
 
     /** Whose token it is; null for one that is not valid or whose account is gone. */
     ownerOf(token: string): Account | null {
-      const id = readToken(token, key)?.sub;
+      const id = tokens.read(token)?.sub;
       return accounts.find((account) => account.id === id) ?? null;
     },
   };
 }
+
+const WRONG_PASSWORD = "شماره یا رمز درست نیست";
+const BY_CODE = "این شماره با کد تأیید وارد میشود، نه با رمز";
 
 function checkedPhone(typed: string): string {
   const phone = mobileNumber(typed);

@@ -3,6 +3,7 @@ import { existsSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import express, { type NextFunction, type Request, type Response, type Router } from "express";
 import { replaceFile } from "../../server/json-file.ts";
+import { bearerOf, openTokens } from "../../server/tokens.ts";
 import { type Account, openAccounts } from "./accounts.ts";
 import { Refusal, textOf } from "./refusal.ts";
 import { openSocial, type SocialBook } from "./social.ts";
@@ -14,12 +15,18 @@ export interface AccountServerChoice {
   key: string;
   /** Receives the one-time codes in place of the phone. */
   tell(phone: string, code: string): void;
+  /** The administrators' phone numbers. */
+  admins?: string[];
   /** The online pack's side of the social routes; without it they are not served. */
   book?: SocialBook;
 }
 
 /** A phone's whole backup, or a video in a chat. */
 const LARGEST_BODY = "60mb";
+const SIGN_IN_BODY = "8kb";
+
+/** The file in which the account server tells the others which tokens it has ended. */
+export const endedTokens = (folder: string): string => join(folder, "ended-tokens.json");
 
 /** The signing key of session tokens: the setting, or one that is made once and kept with the data. */
 export function signingKey(folder: string): string {
@@ -34,18 +41,26 @@ export function signingKey(folder: string): string {
 }
 
 /** Sign-in, shared workshops and the social routes beside the online pack's, for mounting under the API prefix. */
-export function accountRoutes({ folder, key, tell, book }: AccountServerChoice): Router {
-  const accounts = openAccounts(folder, key, tell);
+export function accountRoutes({ folder, key, tell, admins, book }: AccountServerChoice): Router {
+  const tokens = openTokens(key, endedTokens(folder));
+  const accounts = openAccounts({ folder, tokens, tell, admins });
   const teams = openTeams(folder);
   const routes = express.Router();
 
   const caller = ({ headers }: Request): Account => {
-    const account = accounts.ownerOf(/^Bearer (.+)$/.exec(headers.authorization ?? "")?.[1] ?? "");
+    const account = accounts.ownerOf(bearerOf(headers.authorization));
     if (!account) throw new Refusal(401, "UNAUTHORIZED");
     return account;
   };
 
-  routes.use(allowOwnPages, express.json({ limit: LARGEST_BODY }));
+  routes.use(allowOwnPages);
+  routes.use("/auth", express.json({ limit: SIGN_IN_BODY }));
+  // a stranger's body is not even read: the route that wants to know him refuses him
+  const readBody = express.json({ limit: LARGEST_BODY });
+  routes.use((request, response, next) => {
+    if (tokens.read(bearerOf(request.headers.authorization))) readBody(request, response, next);
+    else next();
+  });
   routes.get("/health", (_request, response) => {
     response.json({ ok: true, service: "pelmaro", version: "1" });
   });
@@ -89,12 +104,19 @@ export function accountRoutes({ folder, key, tell, book }: AccountServerChoice):
 
   if (book) routes.use("/online/social", socialRoutes(openSocial(folder, book), caller, accounts.ownerOf));
   routes.use((error: unknown, _request: Request, response: Response, _next: NextFunction) => {
-    const { status = 500, message } = error as Partial<Refusal>;
-    if (status === 500) console.error(error);
-    response.status(status).json({ ok: false, message: status === 500 ? "خطای سرور" : message });
+    const { status = 500 } = error as Partial<Refusal>;
+    if (status >= 500) console.error(error);
+    const message = error instanceof Refusal ? error.message : (FAULTS[status] ?? "خطای سرور");
+    response.status(status).json({ ok: false, message });
   });
   return routes;
 }
+
+/** What the parser of bodies refuses. */
+const FAULTS: Record<number, string> = {
+  400: "درخواست درست نیست",
+  413: "داده بزرگتر از آن است که سرور بپذیرد",
+};
 
 /** The same machine under its other name counts as another site to the browser. */
 function allowOwnPages({ method, headers }: Request, response: Response, next: NextFunction): void {

@@ -1,9 +1,11 @@
 import { randomInt, randomUUID } from "node:crypto";
-import { appendFileSync, existsSync, mkdirSync, readdirSync, readFileSync, rmSync } from "node:fs";
+import { readdirSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { isObject } from "../../public/common/json.ts";
 import { COLLECTIONS } from "../../public/common/team-collections.ts";
 import { readJsonFile, writeJsonFile } from "../../server/json-file.ts";
+import { appendJsonLine, readJsonLines } from "../../server/json-lines.ts";
+import { isTooDeep } from "../../server/nesting.ts";
 import { Refusal, textOf } from "./refusal.ts";
 
 interface StoredRecord {
@@ -39,18 +41,17 @@ export type Teams = ReturnType<typeof openTeams>;
 export function openTeams(folder: string) {
   const base = join(folder, "teams");
   const logOf = (team: Team) => join(base, `${team.id}.log`);
-  const save = (team: Team) => {
-    writeJsonFile(join(base, `${team.id}.json`), team);
+  /** Changes the workshop once the file holds the change. */
+  const save = (team: Team, change: Partial<Team> = {}) => {
+    writeJsonFile(join(base, `${team.id}.json`), { ...team, ...change });
     rmSync(logOf(team), { force: true });
+    Object.assign(team, change);
   };
   const teams = storedTeams(base);
   for (const team of teams) {
-    if (!existsSync(logOf(team))) continue;
-    for (const line of readFileSync(logOf(team), "utf8").split("\n")) {
-      const operation = parsed(line);
-      if (operation) applyTo(team, operation);
-    }
-    save(team);
+    const operations = readJsonLines<Operation>(logOf(team));
+    for (const operation of operations) applyTo(team, operation);
+    if (operations.length) save(team);
   }
 
   const teamOf = (teamId: string, userId: string): Team => {
@@ -75,8 +76,8 @@ export function openTeams(folder: string) {
         changed: 0,
         collections: [],
       };
-      teams.push(team);
       save(team);
+      teams.push(team);
       return { id: team.id, name: team.name };
     },
 
@@ -85,8 +86,7 @@ export function openTeams(folder: string) {
       const team = teams.find(({ inviteCode }) => inviteCode === typed);
       if (!team) throw new Refusal(404, "کد دعوت درست نیست");
       if (!team.members.some((member) => member.userId === userId)) {
-        team.members.push({ userId, role: "worker" });
-        save(team);
+        save(team, { members: [...team.members, { userId, role: "worker" }] });
       }
       return { id: team.id, name: team.name };
     },
@@ -101,8 +101,7 @@ export function openTeams(folder: string) {
       const team = teamOf(teamId, userId);
       const isManager = team.members.some((member) => member.userId === userId && member.role === "manager");
       if (!isManager) throw new Refusal(403, "فقط مدیر کارگاه میتواند کد را عوض کند");
-      team.inviteCode = freshCode();
-      save(team);
+      save(team, { inviteCode: freshCode() });
       return { inviteCode: team.inviteCode };
     },
 
@@ -121,30 +120,31 @@ export function openTeams(folder: string) {
     apply(userId: string, teamId: string, sent: Record<string, unknown>): void {
       const team = teamOf(teamId, userId);
       const operation = checked(sent);
+      appendJsonLine(logOf(team), operation);
       applyTo(team, operation);
-      appendFileSync(logOf(team), `${JSON.stringify(operation)}\n`, { mode: 0o600 });
     },
 
     /** A change made while no workshop is active: kept for its account alone. */
     keepOwn(userId: string, sent: Record<string, unknown>): void {
-      mkdirSync(join(folder, "own"), { recursive: true });
-      const line = `${JSON.stringify(checked(sent))}\n`;
-      appendFileSync(join(folder, "own", `${userId}.log`), line, { mode: 0o600 });
+      appendJsonLine(join(folder, "own", `${userId}.log`), checked(sent));
     },
   };
 }
+
+const WRONG_CHANGE = "تغییر فرستاده شده درست نیست";
 
 function checked({ type, collection, recordId, data }: Record<string, unknown>): Operation {
   const name = textOf(collection);
   const id = textOf(recordId);
   if (name && type === "delete") return { type, collection: name, recordId: id };
   if (!name || !["upsert", "create", "update"].includes(textOf(type))) {
-    throw new Refusal(400, "تغییر فرستاده شده درست نیست");
+    throw new Refusal(400, WRONG_CHANGE);
   }
-  if (!id || typeof data !== "object" || data === null) throw new Refusal(400, "رکورد شناسه ندارد");
+  if (!id || !isObject(data)) throw new Refusal(400, "رکورد شناسه ندارد");
+  if (isTooDeep(data)) throw new Refusal(400, WRONG_CHANGE);
   // the record is found again by its own id
   const record = data as StoredRecord;
-  const isNamed = String(record.id) === id;
+  const isNamed = !isObject(record.id) && String(record.id) === id;
   return { type: "upsert", collection: name, recordId: id, data: isNamed ? record : { ...record, id } };
 }
 
@@ -156,15 +156,6 @@ function applyTo(team: Team, { type, collection, recordId, data }: Operation): v
   if (type === "delete") target.records.splice(at, 1);
   else target.records.splice(at, 1, data!);
   team.changed = target.changed = Math.max(Date.now(), team.changed + 1);
-}
-
-/** A line of the log; the last one may be cut off. */
-function parsed(line: string): Operation | null {
-  try {
-    return JSON.parse(line);
-  } catch {
-    return null;
-  }
 }
 
 /** Without those that are easily taken for one another. */

@@ -1,6 +1,6 @@
 import type { Application, Request, Response } from "express";
 import { isObject, type Json } from "../../public/common/json.ts";
-import { readToken } from "../tokens.ts";
+import { bearerOf, type Tokens } from "../tokens.ts";
 import type { Raw } from "./records.ts";
 
 /** The road of every request: who asks, what the answer looks like, what a failure becomes. */
@@ -43,10 +43,10 @@ export const now = (): string => new Date().toISOString();
 type Handler<C> = (asked: { body: Json; request: Request; caller: C }) => Json | Raw;
 
 /** Adds the pack's routes to the host, each inside a guard: no failure reaches the host's own error page. */
-export function router(app: Application, key: string) {
+export function router(app: Application, tokens: Tokens) {
   const caller = (request: Request): Caller => {
-    const [scheme, token = "", ...rest] = String(request.headers.authorization ?? "").split(" ");
-    const claims = scheme === "Bearer" && !rest.length ? readToken(token, key) : null;
+    const token = bearerOf(request.headers.authorization);
+    const claims = tokens.read(token);
     if (!claims) throw new Refusal("UNAUTHORIZED", 401);
     const { sub, id, userId, phone, uid, name } = claims;
     const signature = token.slice(token.lastIndexOf(".") + 1);

@@ -1,5 +1,6 @@
 import { fileURLToPath } from "node:url";
 import type { Application } from "express";
+import { openTokens } from "../tokens.ts";
 import { backupRoutes } from "./backup.ts";
 import { chatRoutes } from "./chat-room.ts";
 import { feedRoutes } from "./feed.ts";
@@ -12,7 +13,8 @@ import { openStore } from "./store.ts";
 /**
  * The online service as a pack of routes for a host: a backup slot for each user, the official price list, the public
  * feed with its media, public ids, friends and direct messages. The host parses JSON bodies before the pack's routes
- * run. Settings: `PELMARO_JWT_SECRET`, the key of the session tokens, and `PELMARO_ONLINE_DATA`, the data file.
+ * run. Settings: `PELMARO_JWT_SECRET`, the key of the session tokens, `PELMARO_ENDED_TOKENS`, the account server's file
+ * of those that it has ended, and `PELMARO_ONLINE_DATA`, the data file.
  *
  * The answer is what the host's own social routes need of it.
  */
@@ -24,7 +26,7 @@ export function attachOnlinePack(app: Application) {
   const store = openStore(path || fileURLToPath(new URL("online-data.json", import.meta.url)));
 
   allowOrigins(app);
-  const routes = router(app, key);
+  const routes = router(app, openTokens(key, process.env.PELMARO_ENDED_TOKENS));
   const known = people(store);
   routes.open("get", "/health", () => ({
     pack: "online",

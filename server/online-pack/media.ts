@@ -1,3 +1,4 @@
+import { randomInt } from "node:crypto";
 import type { Request, Response } from "express";
 import { now, PREFIX, Refusal, type Router, textOf } from "./http.ts";
 import type { OnlineMedia, PostMedia, Raw } from "./records.ts";
@@ -48,7 +49,8 @@ export function mediaRoutes({ app, signedIn }: Router, { media, save }: PackStor
 }
 
 function freeId(media: { get(id: string): unknown }): string {
-  const random = Math.floor(Math.random() * 36 ** 6)
+  // whoever knows the id can fetch the file
+  const random = randomInt(36 ** 6)
     .toString(36)
     .padStart(6, "0");
   const id = `m_${Date.now().toString(36)}_${random}`;

@@ -30,6 +30,8 @@ export interface StoredMessage extends KeptContent {
 /** The latest messages, in memory and in a file. Each change is in the file when its call returns, or the call throws. */
 export interface History {
   readonly messages: readonly StoredMessage[];
+  /** How many older ones have made room since the start. */
+  readonly dropped: number;
   add(message: StoredMessage): void;
   /** Whether a message of this sender and id is among them. */
   holds(message: StoredMessage): boolean;
@@ -50,6 +52,7 @@ const SPARE_BYTES = 65_536;
 export function openHistory(file: string, limit: number): History {
   const { messages, others } = load(file);
   messages.splice(0, messages.length - limit);
+  let dropped = 0;
   const keyOf = ({ from, id }: StoredMessage) => JSON.stringify([from, id]);
   const held = new Set(messages.map(keyOf));
   /** How many bytes each message's line takes. */
@@ -102,11 +105,16 @@ export function openHistory(file: string, limit: number): History {
 
   return {
     messages,
+    get dropped() {
+      return dropped;
+    },
     add(message) {
       if (!writeAtEnd(message)) writeWhole([...messages, message].slice(-limit));
       messages.push(message);
       held.add(keyOf(message));
-      if (messages.length > limit) held.delete(keyOf(messages.shift()!));
+      if (messages.length <= limit) return;
+      held.delete(keyOf(messages.shift()!));
+      dropped++;
     },
     holds: (message) => held.has(keyOf(message)),
     change(message, values) {

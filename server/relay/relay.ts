@@ -2,7 +2,8 @@ import type { AddressInfo } from "node:net";
 import { type RawData, WebSocket, WebSocketServer } from "ws";
 import { FIELDS, textOf, WITHDRAWN } from "../../public/common/chat-content.ts";
 import { isObject, type Json } from "../../public/common/json.ts";
-import { readToken } from "../tokens.ts";
+import { isTooDeep } from "../nesting.ts";
+import { openTokens, type TokenClaims } from "../tokens.ts";
 import { type Sender, storedMessage } from "./frames.ts";
 import { openHistory } from "./history.ts";
 
@@ -11,6 +12,8 @@ export interface RelayChoice {
   port: number;
   /** The key that the account server signs session tokens with. */
   key: string;
+  /** The file in which the account server names the tokens that it has ended. */
+  endedTokens?: string;
   /** The history file. */
   file: string;
   /** Largest incoming message, in bytes. */
@@ -30,9 +33,21 @@ const REPLAYED = 100;
 /** The library closes a connection that sends more than its own limit; up to there the sender gets an answer. */
 const ANSWERED_BYTES = 2 ** 20;
 const PRESENCE_MS_EACH = 5;
+/** A connection with more than this unread gets no further message for now. */
+const FULL = 1_000_000;
+/** With more than this it reads nothing at all, and would fill the memory. */
+const CLOGGED = 8_000_000;
 
 interface Registration extends Sender {
   socket: WebSocket;
+  /** What the token said. */
+  claims: TokenClaims;
+  /** Where in the history the next message for this connection is looked for, counted from the start. */
+  next: number;
+  /** Up to here it gets what it has sent itself, too. */
+  replayedTo: number;
+  /** A message waits until the connection has read the earlier ones. */
+  waits: boolean;
 }
 
 /** Passes chat messages between signed-in people, keeps the latest, and tells everyone who is there. */
@@ -40,14 +55,42 @@ export async function startRelay(choice: RelayChoice): Promise<Relay> {
   const { port, key, file, maxMessage, historyLength } = choice;
   if (!key.trim()) throw new Error("PELMARO_JWT_SECRET is empty: set it to the account server's signing key");
   const history = openHistory(file, historyLength);
+  const tokens = openTokens(key, choice.endedTokens);
   const people = new Map<string, Registration>();
-  const presence = presenceOf(people);
+  const presence = presenceOf(people, (id) => personOf(id));
+  /** Who is there under this id. One whose token has ended meanwhile is sent away. */
+  const personOf = (id: string): Registration | undefined => {
+    const person = people.get(id);
+    if (!person || tokens.isGood(person.claims)) return person;
+    people.delete(id);
+    sendAway(person.socket);
+    presence.changed();
+    return undefined;
+  };
+
+  /** Hands over what the history holds for a connection, no faster than it reads. */
+  const deliver = (person: Registration) => {
+    const { id, socket } = person;
+    while (!person.waits && socket.readyState === WebSocket.OPEN) {
+      const at = Math.max(person.next - history.dropped, 0);
+      const message = history.messages[at];
+      if (!message) return;
+      person.next = history.dropped + at + 1;
+      if (message.to !== id && (message.from !== id || person.next > person.replayedTo)) continue;
+      person.waits = socket.bufferedAmount > FULL;
+      socket.send(JSON.stringify(message), () => {
+        if (!person.waits) return;
+        person.waits = false;
+        deliver(person);
+      });
+    }
+  };
 
   const accept = (socket: WebSocket) => {
     /** Whom the latest hello has made of this connection; undefined again once a newer one has replaced it. */
     let identity = "";
     const registered = () => {
-      const person = people.get(identity);
+      const person = personOf(identity);
       return person?.socket === socket ? person : undefined;
     };
     const leave = () => {
@@ -64,6 +107,7 @@ export async function startRelay(choice: RelayChoice): Promise<Relay> {
       } catch {
         return refuse(socket, "invalid message");
       }
+      if (isTooDeep(frame)) return refuse(socket, "invalid message");
       if (!isObject(frame) || typeof frame.type !== "string") return;
       if (frame.type === "hello") return hello(frame);
       const sender = registered();
@@ -74,21 +118,24 @@ export async function startRelay(choice: RelayChoice): Promise<Relay> {
     };
 
     const hello = (frame: Json) => {
-      const id = textOf(readToken(frame.token, key)?.sub);
-      if (!id) {
-        refuse(socket, "unauthorized");
-        return socket.close(1008, "unauthorized");
-      }
+      const claims = tokens.read(frame.token);
+      const id = textOf(claims?.sub);
+      if (!claims || !id) return sendAway(socket);
       const claimed = textOf(frame.userId);
       if (claimed && claimed !== id) return socket.close(1008, "identity mismatch");
       if (identity !== id) leave();
-      const older = people.get(id)?.socket;
+      const older = people.get(id);
       identity = id;
-      people.set(id, { id, name: textOf(frame.name, 100) || id, avatar: textOf(frame.avatar, 500), socket });
-      if (older !== socket) older?.close(4000, "replaced");
+      const sender = { id, name: textOf(frame.name, 100) || id, avatar: textOf(frame.avatar, 500) };
       send(socket, { type: "welcome", userId: id });
-      const own = history.messages.filter(({ from, to }) => from === id || to === id);
-      for (const message of own.slice(-REPLAYED)) send(socket, message);
+      if (older?.socket === socket) Object.assign(older, sender, { claims });
+      else {
+        const replayedTo = history.dropped + history.messages.length;
+        const person = { ...sender, socket, claims, next: firstReplayed(id), replayedTo, waits: false };
+        people.set(id, person);
+        older?.socket.close(4000, "replaced");
+        deliver(person);
+      }
       presence.changed();
     };
 
@@ -105,6 +152,16 @@ export async function startRelay(choice: RelayChoice): Promise<Relay> {
     socket.on("error", () => {});
   };
 
+  const firstReplayed = (id: string): number => {
+    const { messages, dropped } = history;
+    let at = messages.length;
+    for (let found = 0; at > 0 && found < REPLAYED; at--) {
+      const { from, to } = messages[at - 1]!;
+      if (from === id || to === id) found++;
+    }
+    return dropped + at;
+  };
+
   const pass = (frame: Json, sender: Registration) => {
     const message = storedMessage(frame, sender);
     if (!message.to) return refuse(sender.socket, "recipient required");
@@ -115,7 +172,8 @@ export async function startRelay(choice: RelayChoice): Promise<Relay> {
     if (history.holds(message)) return send(sender.socket, { type: "ack", id: message.id });
     history.add(message);
     send(sender.socket, { type: "ack", id: message.id });
-    send(people.get(message.to)?.socket, message);
+    const recipient = personOf(message.to);
+    if (recipient) deliver(recipient);
   };
 
   /** Withdraws or edits one of the sender's own messages. */
@@ -128,7 +186,7 @@ export async function startRelay(choice: RelayChoice): Promise<Relay> {
     if (frame.type === "delete") history.change(message, WITHDRAWN);
     else if (message.deletedForAll) return;
     else history.change(message, { text: FIELDS.text.keep(frame.text), edited: true });
-    send(people.get(to)?.socket, forwarded);
+    send(personOf(to)?.socket, forwarded);
   };
 
   const server = new WebSocketServer({
@@ -156,18 +214,22 @@ export async function startRelay(choice: RelayChoice): Promise<Relay> {
  * The list grows with the people on it and goes to all of them. So the more there are, the longer the next one waits
  * for further changes; among a few it goes out at once.
  */
-function presenceOf(people: ReadonlyMap<string, Registration>) {
+function presenceOf(
+  people: ReadonlyMap<string, Registration>,
+  personOf: (id: string) => Registration | undefined,
+) {
   let waiting: NodeJS.Timeout | undefined;
   let changed = false;
   const tell = () => {
     changed = false;
-    const users = Array.from(people.values(), ({ id, name }) => ({ id, name, online: true }));
-    const frame = JSON.stringify({ type: "presence", users });
-    for (const { socket } of people.values()) send(socket, frame);
     waiting = setTimeout(() => {
       waiting = undefined;
       if (changed) tell();
     }, people.size * PRESENCE_MS_EACH);
+    const there = [...people.keys()].flatMap((id) => personOf(id) ?? []);
+    const users = there.map(({ id, name }) => ({ id, name, online: true }));
+    const frame = JSON.stringify({ type: "presence", users });
+    for (const { socket } of there) send(socket, frame);
   };
   return {
     changed() {
@@ -178,12 +240,18 @@ function presenceOf(people: ReadonlyMap<string, Registration>) {
   };
 }
 
+function sendAway(socket: WebSocket): void {
+  refuse(socket, "unauthorized");
+  socket.close(1008, "unauthorized");
+}
+
 const refuse = (socket: WebSocket, message: string) => send(socket, { type: "error", message });
 
 /** A frame for a connection that is not open is dropped. */
 function send(socket: WebSocket | undefined, frame: object | string): void {
   if (socket?.readyState !== WebSocket.OPEN) return;
-  socket.send(typeof frame === "string" ? frame : JSON.stringify(frame));
+  if (socket.bufferedAmount > CLOGGED) socket.terminate();
+  else socket.send(typeof frame === "string" ? frame : JSON.stringify(frame));
 }
 
 const sizeOf = (data: RawData): number =>

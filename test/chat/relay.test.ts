@@ -280,6 +280,26 @@ test("a history that cannot be read is set aside, and what is whole in it goes o
   assert.deepEqual(history().kept, { a: 1 });
 });
 
+test("who reads nothing costs no memory, and gets everything once he reads", async () => {
+  const port = await start({ maxMessage: 1_000_000, historyLength: 20 });
+  const [ali, sara] = [await join(port, "ali"), await join(port, "sara")];
+  sara.socket.pause();
+  const fileData = "x".repeat(900_000);
+  for (let n = 0; n < 20; n++) {
+    ali.send({ type: "msg", id: `m${n}`, to: "sara", fileData });
+    await ali.take({ type: "ack" });
+  }
+  sara.socket.resume();
+  await sara.take({ id: "m19" });
+  assert.equal(ids(sara.frames).length, 19);
+
+  // a further hello changes the name and replays nothing
+  for (let n = 0; n < 3; n++) sara.send({ type: "hello", name: `سارا ${n}`, token: tokenOf("sara") });
+  sara.send({ type: "ping" });
+  await sara.take({ type: "pong" });
+  assert.equal(ids(sara.frames).length, 19);
+});
+
 test("a message that cannot be written is neither acknowledged nor passed on", async () => {
   const port = await start();
   const [ali, sara] = [await join(port, "ali"), await join(port, "sara")];

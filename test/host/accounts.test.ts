@@ -1,6 +1,6 @@
 import assert from "node:assert/strict";
 import { once } from "node:events";
-import { mkdtemp, readFile, rm } from "node:fs/promises";
+import { appendFile, mkdtemp, readFile, rm } from "node:fs/promises";
 import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
@@ -38,11 +38,11 @@ async function start() {
         server.closeAllConnections();
       }),
   );
-  return async (path: string, body?: object, token = "") => {
+  return async (path: string, body?: object | string, token = "") => {
     const response = await fetch(`http://127.0.0.1:${(server.address() as AddressInfo).port}/${path}`, {
       method: body ? "POST" : "GET",
       headers: { "Content-Type": "application/json", Authorization: `Bearer ${token}` },
-      body: body && JSON.stringify(body),
+      body: typeof body === "string" ? body : body && JSON.stringify(body),
     });
     return { status: response.status, ...((await response.json()) as any) };
   };
@@ -68,11 +68,10 @@ test("an account is one phone number, however it is typed, and outlives a restar
   assert.doesNotMatch(await readFile(join(folder, "accounts.json"), "utf8"), /secret/);
 });
 
-test("a code signs its phone in once, within its time and tries", async () => {
+test("a code signs its phone in once, within its time", async () => {
   const ask = await start();
   const phone = "09120001001";
   const verify = (code: string) => ask("auth/otp/verify", { phone, code });
-  const wrong = (code: string) => (code === "000000" ? "000001" : "000000");
 
   assert.deepEqual(await ask("auth/otp/request", { phone }), { status: 200, ok: true });
   assert.match(codes[0]!, /^\d{6}$/);
@@ -82,12 +81,43 @@ test("a code signs its phone in once, within its time and tries", async () => {
   assert.equal((await verify(codes[0]!)).status, 400, "used up");
 
   await ask("auth/otp/request", { phone });
-  for (let tries = 0; tries < 5; tries++) await verify(wrong(codes[1]!));
-  assert.equal((await verify(codes[1]!)).status, 400, "no guessing");
-
-  await ask("auth/otp/request", { phone });
   mock.timers.enable({ apis: ["Date"], now: Date.now() + 181_000 });
-  assert.equal((await verify(codes[2]!)).status, 400, "too late");
+  assert.equal((await verify(codes[1]!)).status, 400, "too late");
+});
+
+const wrong = (code: string) => (code === "000000" ? "000001" : "000000");
+
+test("neither codes nor passwords can be guessed, whatever is restarted or asked for anew", async () => {
+  mock.timers.enable({ apis: ["Date"], now: Date.now() });
+  let ask = await start();
+  const { phone, password, token } = { ...REZA, ...(await ask("auth/register", REZA)) };
+  const refused = async (path: string, body: object) => {
+    const { status, message } = await ask(path, body);
+    assert.deepEqual([status, /دیگر دوباره امتحان کن$/.test(message)], [429, true], message);
+  };
+  const logins = await Promise.all(
+    Array.from({ length: 12 }, () => ask("auth/login", { identifier: phone, password: "guessed" })),
+  );
+  assert.equal(logins.filter(({ status }) => status === 400).length, 5, "all at once");
+  await refused("auth/login", { identifier: phone, password });
+
+  for (let n = 0; n < 5; n++) {
+    await ask("auth/otp/request", { phone });
+    assert.equal((await ask("auth/otp/verify", { phone, code: wrong(codes[n]!) })).status, 400);
+  }
+  await refused("auth/otp/request", { phone });
+  await refused("auth/otp/verify", { phone, code: codes.at(-1) });
+  assert.equal(codes.length, 5);
+  assert.equal((await ask("teams/mine", undefined, token)).status, 200, "who is in stays in");
+  assert.equal((await ask("auth/otp/request", { phone: "09120001002" })).status, 200);
+
+  ask = await start();
+  await refused("auth/otp/request", { phone });
+  await refused("auth/login", { identifier: phone, password });
+  mock.timers.tick(10 * 60_000);
+  assert.equal((await ask("auth/login", { identifier: phone, password })).status, 200);
+  await ask("auth/otp/request", { phone });
+  assert.equal((await ask("auth/otp/verify", { phone, code: codes.at(-1) })).status, 200);
 });
 
 test("the members of a workshop read what any of them wrote, and nobody else does", async () => {
@@ -125,4 +155,28 @@ test("the members of a workshop read what any of them wrote, and nobody else doe
 
   ask = await start();
   assert.deepEqual((await pull()).collections.jobs, second.collections.jobs, "after a restart");
+});
+
+test("no member's record stands in the way of the others, and a broken-off write spoils only itself", async () => {
+  let ask = await start();
+  const { token } = await ask("auth/register", REZA);
+  const { team } = await ask("teams", { name: "" }, token);
+  const write = (id: string, data: unknown) => {
+    const change = `{"type":"upsert","collection":"jobs","recordId":"${id}","data":${data}}`;
+    return ask(`team/${team.id}/sync/operations`, change, token);
+  };
+  const jobs = async () =>
+    (await ask(`team/${team.id}/sync/pull`, undefined, token)).collections.jobs.map(({ id }: any) => id);
+  assert.equal((await write("a", '{"id":"a"}')).status, 200);
+  for (const depth of [2000, 100_000]) {
+    const deep = `{"id":"deep","x":${"[".repeat(depth)}${"]".repeat(depth)}}`;
+    assert.equal((await write("deep", deep)).status, 400);
+  }
+  assert.equal((await write("odd", '{"id":{"toString":1}}')).status, 200);
+  assert.deepEqual(await jobs(), ["a", "odd"]);
+
+  await appendFile(join(folder, "teams", `${team.id}.log`), '{"type":"upsert","coll');
+  assert.equal((await write("b", '{"id":"b"}')).status, 200);
+  ask = await start();
+  assert.deepEqual(await jobs(), ["a", "odd", "b"]);
 });
