@@ -51,7 +51,7 @@ function startForm(job: Job): void {
   const wanted = `${profileOpening()} ${job.status}`;
   if (wanted === formOf) return;
   const sameOpening = formOf.startsWith(`${profileOpening()} `);
-  const { note } = form;
+  const note = form.typedNote;
   form = new WorklogForm(job.workerIds);
   if (sameOpening) form.note = note;
   formOf = wanted;
@@ -134,7 +134,7 @@ function addWorkLogDay(): void {
   const assignments = readWorklogAssignments(job, held);
   const nobody = !loadWorkersList().some((worker) => form.row(worker).ticked);
   if (nobody && !confirm("نیرویی انتخاب نشده. فقط روز بدون نیرو ثبت شود؟")) return;
-  const entry = { date: form.date, assignments, note: form.note.trim() || held?.note || "" };
+  const entry = { date: form.date, assignments, note: form.note.trim() };
   if (!changeProfileJob((changed) => logDay(changed, entry))) return;
   // the log shows on a job in progress only, so cancelling must not put the status back
   if (job.status === "inprogress") keepWorkAction("status");
@@ -145,7 +145,9 @@ function addWorkLogDay(): void {
 }
 
 function removeWorkLogDay(day: WorkDay): void {
-  if (changeProfileJob((job) => removeDay(job, day))) keepWorkAction();
+  if (!changeProfileJob((job) => removeDay(job, day))) return;
+  keepWorkAction();
+  takeDay();
 }
 
 function dayList(job: Job): unknown {

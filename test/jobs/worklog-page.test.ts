@@ -78,6 +78,30 @@ test("back asks about a note that was typed before the job's status changed", as
   assert.equal(dialogs.length, 1);
 });
 
+test("the note of the chosen day stands in its field, and can be emptied", async () => {
+  const day = (id: string, date: string, note: string) => ({ id, date, note, assignments: [] });
+  const workDays = [day("a", "2025-06-10", "طبقه اول"), day("b", "2025-06-09", "طبقه دوم")];
+  const { page, stored, dialogs } = await open("jobs", {
+    query: "open=j1",
+    store: { workers, jobs: [{ ...job, workDays }] },
+  });
+  const note = page.locator("#worklogNote");
+  const notes = [await note.inputValue()];
+  for (const date of ["19", "18", "20"]) {
+    await page.selectOption("#wlDay", date);
+    notes.push(await note.inputValue());
+  }
+  assert.deepEqual(notes, ["طبقه اول", "طبقه دوم", "", "طبقه اول"]);
+  await note.fill("");
+  await page.getByText("＋ ثبت این روز").click();
+  await page.locator("#worklogList").getByText("طبقه اول").waitFor({ state: "detached" });
+  const [first, second] = (await stored<Job[]>("jobs"))[0]!.workDays!;
+  assert.deepEqual([first?.note, second?.note], ["", "طبقه دوم"]);
+  await page.keyboard.press("Escape");
+  await page.locator("#jobProfile").waitFor({ state: "detached" });
+  assert.deepEqual(dialogs, []);
+});
+
 test("a fixed amount is set, changed and removed without logging a day", async () => {
   const { page, stored, dialogs } = await open("jobs", { query: "open=j1", store: { workers, jobs: [job] } });
   const profile = page.locator("#jobProfile");

@@ -23,6 +23,8 @@ export interface WorkerRow {
 export class WorklogForm {
   date = todayLocal();
   note = "";
+  /** The note of the chosen date's logged day. */
+  #heldNote = "";
   #rows = new Map<string, WorkerRow>();
   #logged: WorkDayAssignment[] = [];
 
@@ -31,10 +33,13 @@ export class WorklogForm {
 
   /**
    * Takes up the chosen date: who is logged on it already stands ticked as he was there, so that logging another
-   * worker keeps him. What the user has set himself stays.
+   * worker keeps him, and the day's note stands in its field. What the user has set himself stays.
    */
   takeDay(days: readonly WorkDay[] = []): void {
-    this.#logged = normalizeDayAssignments(days.find((day) => day.date === this.date));
+    const held = days.find((day) => day.date === this.date);
+    if (!this.note.trim() || this.note === this.#heldNote) this.note = held?.note ?? "";
+    this.#heldNote = held?.note ?? "";
+    this.#logged = normalizeDayAssignments(held);
     if (!this.#logged.length) return;
     for (const [id, row] of this.#rows) if (!row.touched) Object.assign(row, this.#start(id));
   }
@@ -57,10 +62,15 @@ export class WorklogForm {
     return { ticked, touched: false, dayType, from, to };
   }
 
+  /** What was typed as the note, if it is not the day's own. */
+  get typedNote(): string {
+    return this.note.trim() === this.#heldNote.trim() ? "" : this.note;
+  }
+
   /** Something was set that is not logged yet. */
   isFilled(): boolean {
     const set = (row: WorkerRow) => row.touched || ((row.wantFixed || row.editing) && row.amount > 0);
-    return !!this.note.trim() || [...this.#rows.values()].some(set);
+    return this.note.trim() !== this.#heldNote.trim() || [...this.#rows.values()].some(set);
   }
 
   /** The day is logged: what was typed for it is over. */
