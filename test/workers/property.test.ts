@@ -4,6 +4,7 @@ import { addDays, todayLocal } from "../../public/common/jalali.ts";
 import type { AttendanceRecord, Job, Pay, Worker } from "../../public/common/records.ts";
 import { AppDB } from "../../public/core/db.ts";
 import { changeJob } from "../../public/core/jobs/change.ts";
+import { logDay, removeDay } from "../../public/core/jobs/day-log.ts";
 import { setFixedPay } from "../../public/core/jobs/workers-pay.ts";
 import { wageFromAttLocal } from "../../public/core/report/wage.ts";
 import { accountOf } from "../../public/core/workers/account.ts";
@@ -113,6 +114,12 @@ function play(number: number, log: string[]): void {
     return `${day.id} ${date} ${half ? "half " : ""}${job} ${fixed} ${typed}`;
   };
 
+  /** With its last day deleted a job keeps the amount, as one that was agreed. */
+  const keepAgreed = (job: string) => {
+    const agreed = paper.jobs.get(job);
+    if (agreed && ![...paper.days.values()].some((one) => one.job === job)) agreed.byDay = false;
+  };
+
   const operations: Record<string, () => unknown> = {
     record: () => enter(null, someDate(), !below(3), pick(["", ...JOBS])!, 0),
     recordFixed: () => enter(null, someDate(), !below(3), pick(JOBS)!, (below(9) + 1) * 1000),
@@ -145,10 +152,32 @@ function play(number: number, log: string[]): void {
       removeDayOf("w", day);
       const { job } = paper.days.get(day.id)!;
       paper.days.delete(day.id);
-      // with its last day deleted a job keeps the amount, as agreed
-      const agreed = paper.jobs.get(job);
-      if (agreed && ![...paper.days.values()].some((one) => one.job === job)) agreed.byDay = false;
+      keepAgreed(job);
       return day.id;
+    },
+    log: () => {
+      const [job, date, dayType] = [pick(JOBS)!, someDate(), pick(["full", "half"] as const)!];
+      const old = days().find((day) => day.date === date);
+      if (old && old.jobId !== job) return "taken";
+      const there = { workerId: "w", dayType, mode: "day", hours: dayType === "half" ? 4 : 8 } as const;
+      changeJob(job, (changed) => logDay(changed, { date, assignments: [there], note: "" }));
+      const { id } = days().find((day) => day.date === date)!;
+      paper.days.set(id, { typed: 0, ...paper.days.get(id), date, half: dayType === "half", job });
+      return `${job} ${date} ${dayType}`;
+    },
+    removeLogged: () => {
+      const job = pick(AppDB.list("jobs"))!;
+      const logged = pick(job.workDays ?? []);
+      if (!logged) return;
+      changeJob(job.id, (changed) => removeDay(changed, logged));
+      for (const [id, day] of paper.days) {
+        if (day.date !== logged.date || day.job !== job.id) continue;
+        // what was recorded with the worker stays there as a day without a job
+        if (id.startsWith("a_wl")) paper.days.delete(id);
+        else paper.days.set(id, { ...day, job: "" });
+      }
+      keepAgreed(job.id);
+      return `${job.id} ${logged.date}`;
     },
     agree: () => {
       const [job, amount] = [pick(JOBS)!, (below(9) + 1) * 1000];

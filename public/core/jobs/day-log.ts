@@ -12,7 +12,7 @@ import { jobsOfDay } from "../workers/mirror.ts";
 import { payOn } from "../workers/pay-history.ts";
 import { loadWorkersList } from "../workers/store.ts";
 import { normalizeDayAssignments } from "./workdays.ts";
-import { daysWithFixedPay, fixedPayOn, ownAmountOf } from "./workers-pay.ts";
+import { daysWithFixedPay, fixedPayOn, isFixedByDay, ownAmountOf } from "./workers-pay.ts";
 
 /**
  * The days of a job, and their mirror in the attendance of each worker, from which the wages are counted. All of it
@@ -101,7 +101,11 @@ function syncWorkDayToWorkers(
     let others = records.filter((record) => !held.includes(record));
     if (assignment) {
       const asked = payOf(job, worker, day.date, assignment, old);
-      if (asked.fixedForJob) others = daysWithFixedPay(others, job.id, asked.amount ?? 0, worker.id);
+      const byDay = asked.fixedByDay || isFixedByDay(records, job.id);
+      if (asked.fixedForJob) {
+        asked.fixedByDay = byDay;
+        others = daysWithFixedPay(others, job.id, asked.amount ?? 0, worker.id, byDay);
+      }
       // a day of several jobs is paid by the first of them
       const pay = old && !isPaidBy(job, old) ? payAsHeld(old) : asked;
       const record = attendanceRecord(job, day, assignment, pay, old);
@@ -187,8 +191,7 @@ function payOf(
 ): Pay {
   const ownAmount = old && ownAmountOf(old);
   const known = fixedPayOn(job, worker, date);
-  if (fixedMode !== "new" && known > 0)
-    return { amount: known, fixedForJob: true, fixedByDay: old?.fixedByDay, ownAmount };
+  if (fixedMode !== "new" && known > 0) return { amount: known, fixedForJob: true, ownAmount };
   const terms = payOn(worker, date);
   const perJob = terms.payType === "per_job";
   const asked = fixedMode === "new" || perJob ? amount || (perJob ? (terms.wage ?? 0) : 0) : 0;

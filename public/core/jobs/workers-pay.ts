@@ -91,9 +91,7 @@ function getWorkerJobFixedPay(job: Job, worker: Worker): number {
 export function setFixedPay(job: Job, workerId: string, amount: number): void {
   job.workerFixedPay = withFixedPay(job, workerId, amount);
   const records = loadWorkerAttendance(workerId);
-  const paid = daysWithFixedPay(records, job.id, amount, workerId).map((record) =>
-    record.fixedByDay && record.jobId === job.id ? { ...record, fixedByDay: false } : record,
-  );
+  const paid = daysWithFixedPay(records, job.id, amount, workerId, false);
   if (paid.some((record, i) => record !== records[i])) saveWorkerAttendance(workerId, paid);
 }
 
@@ -102,25 +100,32 @@ export function withFixedPay(job: Job, workerId: string, amount: number): Record
   return amount > 0 ? { ...others, [workerId]: amount } : others;
 }
 
+/** The fixed amount of the job was entered with a day of the worker's. */
+export const isFixedByDay = (records: readonly AttendanceRecord[], jobId?: string): boolean =>
+  records.some((day) => day.fixedByDay && day.fixedForJob && sameId(day.jobId, jobId));
+
 /** The worker's days, with those on the job paid by its fixed amount; with 0 like any others. */
 export function daysWithFixedPay(
   records: AttendanceRecord[],
   jobId: string,
   amount: number,
   workerId: string,
+  byDay: boolean,
 ): AttendanceRecord[] {
   const worker = loadWorkersList().find(({ id }) => sameId(id, workerId));
   return records.map((record) => {
-    const isPaid = record.fixedForJob ? record.amount === amount : isBeforeJobPay(worker, record.date);
-    if (record.jobId !== jobId || (amount > 0 && isPaid)) return record;
-    const { amount: _, ownAmount: __, ...rest } = record;
+    if (record.jobId !== jobId) return record;
+    const { amount: former, fixedForJob, ownAmount: _, fixedByDay, ...rest } = record;
     const own = ownAmountOf(record);
-    if (amount > 0) return { ...rest, amount, fixedForJob: true, ...(own && { ownAmount: own }) };
+    if (amount <= 0) return { ...rest, fixedForJob: false, ...(own && { amount: own }) };
+    if (fixedForJob ? former === amount && !!fixedByDay === byDay : isBeforeJobPay(worker, record.date))
+      return record;
     return {
       ...rest,
-      fixedForJob: false,
-      ...(rest.fixedByDay && { fixedByDay: false }),
-      ...(own && { amount: own }),
+      amount,
+      fixedForJob: true,
+      ...((byDay || fixedByDay) && { fixedByDay: byDay }),
+      ...(own && { ownAmount: own }),
     };
   });
 }

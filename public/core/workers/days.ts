@@ -3,7 +3,7 @@ import { todayLocal } from "../../common/jalali.ts";
 import { amountOf } from "../../common/money.ts";
 import type { AttendanceRecord, Job, Pay, Presence, Worker } from "../../common/records.ts";
 import { AppDB } from "../db.ts";
-import { daysWithFixedPay, fixedPayOf, fixedPayOn, withFixedPay } from "../jobs/workers-pay.ts";
+import { daysWithFixedPay, fixedPayOf, fixedPayOn, isFixedByDay, withFixedPay } from "../jobs/workers-pay.ts";
 import { WORKER_KEYS } from "../trash/entries.ts";
 import { DAY_START, hoursBetween, loadWorkerAttendance, tenths } from "./attendance.ts";
 import { jobsOfDay, mirrorOntoJobs } from "./mirror.ts";
@@ -153,42 +153,30 @@ export const storeDay = (
     const others = days.filter(
       (one) => !sameId(one.id, day.id) && !sameId(one.id, replaced?.id) && stays(one),
     );
-    const former = replaced ? jobsOfDay(replaced) : [];
     const holdsNone = (job: Job) => jobIds.includes(idText(job.id)) && !fixedPayOf(job, workerId);
-    const fixedByDay =
-      (fixedPay > 0 && jobs.some(holdsNone)) || (former[0] === jobIds[0] && !!replaced?.fixedByDay);
-    let records: Records = [[day, ...others], mirrorOntoJobs(jobs, workerId, replaced, day)];
-    if (fixedPay > 0) records = payByJobs(workerId, ...records, jobIds, fixedPay);
-    if (fixedByDay !== !!day.fixedByDay)
-      records[0] = records[0].map((one) => (one.id === day.id ? { ...one, fixedByDay } : one));
-    if (!replaced?.fixedByDay) return records;
-    const left = former.filter((id) => !jobIds.includes(id));
-    const [kept, bare] = handOnFixed(records[0], left);
-    const leave = (job: Job) =>
-      bare.includes(idText(job.id)) ? { ...job, workerFixedPay: withFixedPay(job, workerId, 0) } : job;
-    return [kept, records[1].map(leave)];
+    const byDay = (fixedPay > 0 && jobs.some(holdsNone)) || isFixedByDay(days, jobIds[0]);
+    const marked = { ...day, fixedByDay: (byDay && !!day.fixedForJob) || (day.fixedByDay && false) };
+    const records: Records = [[marked, ...others], mirrorOntoJobs(jobs, workerId, replaced, day)];
+    const paid = fixedPay > 0 ? payByJobs(workerId, ...records, jobIds, fixedPay, byDay) : records;
+    return replaced?.fixedByDay ? leaveJobs(workerId, ...paid, jobsOfDay(replaced)) : paid;
   });
+
+/** A fixed amount that came with a day leaves a job on which no day of the worker's is left. */
+const leaveJobs = (workerId: string, days: AttendanceRecord[], jobs: Job[], former: string[]): Records => {
+  const isLeft = (id: string) => former.includes(id) && !days.some((day) => jobsOfDay(day).includes(id));
+  return [
+    days,
+    jobs.map((job) =>
+      isLeft(idText(job.id)) ? { ...job, workerFixedPay: withFixedPay(job, workerId, 0) } : job,
+    ),
+  ];
+};
 
 export const removeDayOf = (workerId: string, day: AttendanceRecord): boolean =>
-  change(workerId, (days, jobs) => {
-    const others = days.filter((one) => one.id !== day.id);
-    return [
-      day.fixedByDay ? handOnFixed(others, jobsOfDay(day))[0] : others,
-      mirrorOntoJobs(jobs, workerId, day, null),
-    ];
-  });
-
-/** The day that a fixed amount came with has left these jobs: another of the worker's there bears it, if there is one. */
-function handOnFixed(
-  days: AttendanceRecord[],
-  left: readonly string[],
-): [AttendanceRecord[], bare: string[]] {
-  const heirs = left.map((id) => days.find((day) => jobsOfDay(day).includes(id)));
-  return [
-    days.map((day) => (heirs.includes(day) ? { ...day, fixedByDay: true } : day)),
-    left.filter((_, i) => !heirs[i]),
-  ];
-}
+  change(workerId, (days, jobs) => [
+    days.filter((one) => one.id !== day.id),
+    mirrorOntoJobs(jobs, workerId, day, null),
+  ]);
 
 /** The worker's days on the job are paid like any others again. */
 export const removeJobFixed = (workerId: string, jobId: string): boolean =>
@@ -202,8 +190,9 @@ const payByJobs = (
   jobs: Job[],
   ids: readonly string[],
   amount: number,
+  byDay = false,
 ): Records => [
-  ids.reduce((paid, id) => daysWithFixedPay(paid, id, amount, workerId), days),
+  ids.reduce((paid, id) => daysWithFixedPay(paid, id, amount, workerId, byDay), days),
   jobs.map((job) =>
     ids.includes(idText(job.id)) ? { ...job, workerFixedPay: withFixedPay(job, workerId, amount) } : job,
   ),
