@@ -11,11 +11,14 @@ import { type Browser, chromium, type Page } from "playwright-core";
 import { startHost } from "../host/server.ts";
 import { ASSET_VERSION } from "../public/shell/asset-version.ts";
 import { findChromium } from "../scripts/chromium.mjs";
+import { startRelay } from "../server/relay/relay.ts";
+import { VISITED } from "./visited.ts";
 
 const folder = await mkdtemp(join(tmpdir(), "killed-"));
 const host = await startHost({
   web: fileURLToPath(new URL("../dist", import.meta.url)),
   files: join(folder, "files"),
+  data: join(folder, "servers"),
   bridge: true,
   port: 0,
   offlineCopy: false,
@@ -28,8 +31,10 @@ after(async () => {
   await rm(folder, { recursive: true, force: true, maxRetries: 5 });
 });
 
+type Prepare = (page: Page) => Promise<unknown>;
+
 /** Starts the application on what is left on the disk. */
-async function start(page = "customers"): Promise<Page> {
+async function start(page = "customers.html", prepare?: Prepare): Promise<Page> {
   const process = spawn(
     findChromium()!,
     [
@@ -54,17 +59,20 @@ async function start(page = "customers"): Promise<Page> {
     if (!address) continue;
     const browser = await chromium.connectOverCDP(address);
     phone = { browser, process };
-    return open(page);
+    return open(page, prepare);
   }
   throw new Error(said);
 }
 
-async function open(name: string): Promise<Page> {
+async function open(address: string, prepare?: Prepare): Promise<Page> {
   const page = await phone!.browser.contexts()[0]!.newPage();
+  await prepare?.(page);
   // else a new version's first page loads itself once more
   await page.addInitScript((version) => localStorage.setItem("pelmaro_asset_ver", version), ASSET_VERSION);
-  await page.goto(`${host.address}/${name}.html`);
-  await page.waitForFunction(() => "Accounting" in window && document.querySelector("#sideMenu nav a"));
+  await page.goto(`${host.address}/${address}`);
+  await page.waitForFunction(
+    () => ("Accounting" in window || "ChatWS" in window) && document.querySelector("#sideMenu nav a"),
+  );
   return page;
 }
 
@@ -77,6 +85,10 @@ async function kill(): Promise<void> {
   globalThis.process.kill(-process.pid!, "SIGKILL");
   await ended;
 }
+
+/** No key is on its way to the safe copy any more. */
+const saved = (page: Page) =>
+  page.waitForFunction(() => /^\d+ *$/.test(localStorage.getItem("pelmaro_saved") ?? ""));
 
 const books = (page: Page) =>
   page.evaluate(() => {
@@ -98,8 +110,7 @@ test("what was saved before the application was killed is there when it starts a
     Accounting.recordChargeForJob(AppDB.list("jobs")[0]);
   });
   await page.evaluate(() => (window as any).Accounting.recordPayment("c", { amount: 400, jobId: "j" }));
-  // no key is on its way to the safe copy any more
-  await page.waitForFunction(() => /^\d+ *$/.test(localStorage.getItem("pelmaro_saved") ?? ""));
+  await saved(page);
   await kill();
   page = await start();
   assert.deepEqual(await books(page), { jobs: ["j"], owes: 500, trash: 0 });
@@ -124,6 +135,83 @@ test("what was saved before the application was killed is there when it starts a
     .catch(() => "crashed");
   await Promise.race([session.send("Page.crash").catch(() => {}), page.waitForEvent("crash")]);
   await stuck;
-  page = await open("customers");
+  page = await open("customers.html");
   assert.deepEqual(await books(page), { jobs: ["j"], owes: 500, trash: 0 });
+});
+
+async function ask(route: string, body: object, token = ""): Promise<any> {
+  const answer = await fetch(`${host.address}/api/v1/${route}`, {
+    method: "POST",
+    headers: { "Content-Type": "application/json", Authorization: `Bearer ${token}` },
+    body: JSON.stringify(body),
+  });
+  return answer.json();
+}
+
+test("a text, a photo and a long voice note written in a dead spot arrive once, though the application was killed", async () => {
+  const [ali, sara] = await Promise.all(
+    ["ali", "sara"].map(async (name, n) => {
+      const session = await ask("auth/register", { phone: `0912000100${n}`, password: "secret12", name });
+      const { publicId } = await ask("online/social/register", { name }, session.token);
+      return { ...session, publicId };
+    }),
+  );
+  const { request } = await ask("online/social/friends/request", { toPublicId: sara.publicId }, ali.token);
+  await ask("online/social/friends/accept", { id: request.id }, sara.token);
+  const choice = {
+    port: 0,
+    key: process.env.PELMARO_JWT_SECRET!,
+    file: join(folder, "relay.json"),
+    maxMessage: 1_000_000,
+    historyLength: 100,
+  };
+  const relay = await startRelay(choice);
+  await relay.close();
+  /** Small texts are lost to a kill that comes soon after them. */
+  const signIn = (person: any) => (page: Page) =>
+    page.addInitScript((texts) => void Object.assign(localStorage, texts), {
+      ...VISITED,
+      pelmaro_session: JSON.stringify(person),
+      myProfile: JSON.stringify({
+        userId: person.user.id,
+        name: person.user.name,
+        publicId: person.publicId,
+      }),
+      chatWsUrl: `ws://127.0.0.1:${relay.port}`,
+    });
+  const chat = `chat.html?peer=${sara.publicId}&name=sara`;
+
+  await kill();
+  let page = await start(chat, async (one) => {
+    await signIn(ali)(one);
+    await one.route("**/api/v1/**", (route) => route.abort());
+  });
+  await page.evaluate((to) => {
+    const { ChatStore, ChatWS } = window as any;
+    const photo = { type: "image", fileData: `data:image/jpeg;base64,${"A".repeat(4000)}` };
+    const voice = { type: "voice", fileData: `data:audio/webm;base64,${"A".repeat(600_000)}`, duration: 90 };
+    for (const said of [{}, photo, voice]) ChatWS.sendMessage(to, "به سارا", ChatStore.threadId(to), said);
+  }, sara.publicId);
+  assert.equal(await page.getByTitle("هنوز ارسال نشده").count(), 3);
+  await saved(page);
+
+  const again = await startRelay({ ...choice, port: relay.port });
+  after(() => again.close());
+  for (let visit = 0; visit < 2; visit++) {
+    await kill();
+    page = await start(chat, signIn(ali));
+    await page.waitForFunction(() => localStorage.getItem("chatUnsent") === "[]");
+  }
+  const hers = await phone!.browser.newContext();
+  const other = await hers.newPage();
+  await signIn(sara)(other);
+  await other.goto(`${host.address}/chat.html?peer=${ali.publicId}&name=ali`);
+  await other.locator("audio").waitFor();
+  await other.getByText("1:30").waitFor();
+  // the relay has told her all that it holds
+  await other.getByText("آنلاین · زنده").waitFor();
+  const kinds = await other
+    .locator(".bubble")
+    .evaluateAll((all) => all.map((one) => one.firstElementChild!.tagName));
+  assert.deepEqual(kinds.sort(), ["AUDIO", "BDI", "BUTTON"]);
 });

@@ -1,21 +1,26 @@
 import { randomUUID } from "node:crypto";
 import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
+import {
+  filledFields,
+  type KeptContent,
+  keptContent,
+  soundContent,
+} from "../../public/common/chat-content.ts";
 import type { Account } from "./accounts.ts";
 import { Refusal, textOf } from "./refusal.ts";
 
 /** A direct message as the inbox read answers it, beside its id and time. */
-export interface SentMessage {
+export interface SentMessage extends Partial<KeptContent> {
   from: string;
   to: string;
   name: string;
   type: string;
   text: string;
-  sticker?: string;
   /** A path on this server. */
   fileUrl?: string;
-  fileName?: string;
-  fileMime?: string;
+  /** The id that the sender gave it: sent anew because an answer was lost, it is still one message. */
+  messageId?: string;
 }
 
 /** What these routes share with the online pack, which keeps the public ids, the friends and the messages. */
@@ -25,11 +30,14 @@ export interface SocialBook {
   areFriends(a: string, b: string): boolean;
   endFriendship(a: string, b: string): void;
   addMessage(message: SentMessage): void;
+  /** Whether a message of this sender and id is there. */
+  hasMessage(from: string, messageId: string): boolean;
   /** Every message of `from` to `to` counts as delivered and seen. */
   markSeen(from: string, to: string): void;
 }
 
 const MAX_TEXT = 2000;
+const MAX_ID = 100;
 const MAX_FILE = 30_000_000;
 /** The phone announces itself every 20 seconds. */
 const PRESENT_MS = 45_000;
@@ -51,18 +59,20 @@ export function openSocial(folder: string, book: SocialBook) {
     if (!book.areFriends(from, to)) throw new Refusal(400, "NOT_FRIENDS");
     return { from, to };
   };
+  const isThere = ({ from }: { from: string }, { messageId }: Record<string, unknown>) =>
+    !!messageId && book.hasMessage(from, cut(messageId, MAX_ID));
   const nameOf = (account: Account, name: unknown, from: string) => cut(name, 80) || account.name || from;
 
   return {
-    sendText(account: Account, { to, text, name, type, sticker }: Record<string, unknown>): void {
-      if (!textOf(text).trim() && !sticker) throw new Refusal(400, "empty");
-      const between = sides(account, to);
+    sendText(account: Account, sent: Record<string, unknown>): void {
+      if (!textOf(sent.text).trim() && !sent.sticker) throw new Refusal(400, "empty");
+      const between = sides(account, sent.to);
+      if (isThere(between, sent)) return;
       book.addMessage({
         ...between,
-        name: nameOf(account, name, between.from),
-        type: cut(type, 30) || "text",
-        text: cut(text, MAX_TEXT),
-        sticker: cut(sticker, MAX_TEXT),
+        ...saidIn(sent),
+        name: nameOf(account, sent.name, between.from),
+        type: cut(sent.type, 30) || "text",
       });
     },
 
@@ -72,17 +82,17 @@ export function openSocial(folder: string, book: SocialBook) {
       if (!mime || !body) throw new Refusal(400, "INVALID_FILE");
       if (body.length > MAX_FILE) throw new Refusal(400, "FILE_TOO_LARGE");
       const between = sides(account, to);
+      if (isThere(between, sent)) return;
       const id = randomUUID();
       mkdirSync(base, { recursive: true });
       writeFileSync(join(base, id), Buffer.from(body, "base64"));
       writeFileSync(join(base, `${id}.type`), mime);
       book.addMessage({
         ...between,
+        ...saidIn(sent),
         name: nameOf(account, sent.name, between.from),
         type: cut(sent.type, 30) || "file",
-        text: cut(sent.text, MAX_TEXT),
         fileUrl: `/api/v1/online/social/file/${id}`,
-        fileName: cut(sent.fileName, 255),
         fileMime: mime,
       });
     },
@@ -109,6 +119,18 @@ export function openSocial(folder: string, book: SocialBook) {
     leave: (account: Account): void => void lastSeen.delete(book.publicIdOf(account.id)),
 
     isPresent: (publicId: string): boolean => Date.now() - (lastSeen.get(publicId) ?? 0) < PRESENT_MS,
+  };
+}
+
+/** What a message says beside its file. */
+function saidIn(sent: Record<string, unknown>) {
+  const { fileData, ...said } = keptContent(sent);
+  const { lat, lng } = soundContent(sent);
+  const messageId = cut(sent.messageId, MAX_ID);
+  return {
+    ...filledFields({ ...said, lat, lng }),
+    text: said.text.slice(0, MAX_TEXT),
+    ...(messageId && { messageId }),
   };
 }
 

@@ -92,6 +92,14 @@ export const soundContent = (values: Json): ChatContent => ({
   ...(each(({ read }, name) => read(values[name])) as Values<"read">),
 });
 
+/** Only the fields that say anything. */
+export const filledFields = (content: Json): Json =>
+  Object.fromEntries(
+    Object.entries(FIELDS).flatMap(([name, { empty }]) =>
+      [empty, undefined].includes(content[name] as string) ? [] : [[name, content[name]]],
+    ),
+  );
+
 export const keptContent = (values: Json): KeptContent =>
   each(({ keep }, name) => keep(values[name])) as KeptContent;
 

@@ -17,6 +17,8 @@ const TYPES = [
   "audio/ogg",
   "audio/amr",
 ];
+/** Plenty for speech, a second; recorders take five times as much by themselves. */
+export const SPEECH_BITS = 24_000;
 /** Tried in turn: some phones refuse the microphone with one setting and give it with another. */
 const MICROPHONE: (boolean | MediaTrackConstraints)[] = [
   true,
@@ -26,8 +28,7 @@ const MICROPHONE: (boolean | MediaTrackConstraints)[] = [
 /** The phone's permission dialog has to be gone before the microphone is asked for. */
 const AFTER_DIALOG_MS = 300;
 
-/** `bitsPerSecond` is for recordings that have to be short; the recorder's own choice without it. */
-export async function startRecording(bitsPerSecond?: number): Promise<Recording | NoRecorder> {
+export async function startRecording(): Promise<Recording | NoRecorder> {
   const permissions = phonePlugins().Permissions;
   if (permissions?.request) {
     try {
@@ -43,7 +44,7 @@ export async function startRecording(bitsPerSecond?: number): Promise<Recording 
   const release = () => {
     for (const track of stream.getTracks()) track.stop();
   };
-  const recorder = makeRecorder(stream, bitsPerSecond);
+  const recorder = makeRecorder(stream);
   if (!recorder) {
     release();
     return "failed";
@@ -77,9 +78,9 @@ async function openMicrophone(): Promise<MediaStream | null> {
   return null;
 }
 
-function makeRecorder(stream: MediaStream, audioBitsPerSecond?: number): MediaRecorder | null {
+function makeRecorder(stream: MediaStream): MediaRecorder | null {
   const mimeType = TYPES.find((type) => MediaRecorder.isTypeSupported(type));
-  for (const options of [{ mimeType, audioBitsPerSecond }, {}]) {
+  for (const options of [{ mimeType, audioBitsPerSecond: SPEECH_BITS }, {}]) {
     try {
       return new MediaRecorder(stream, options);
     } catch {

@@ -6,11 +6,11 @@ import { type PortfolioPost, slidesOf } from "../core/community/posts.ts";
 import { friendIdentity, loadFriends } from "../core/social/friends.ts";
 import { chooseFiles } from "../media/choose-file.ts";
 import { friendTicks } from "../sheets/choose-friends.ts";
+import { sendPost } from "../sheets/posts/sending.ts";
 import { slideMedia } from "../sheets/posts/slide-media.ts";
 import { pageAddress } from "../shell/links.ts";
 import { cancelButton, formSheet, saveButton } from "../ui/drawn-sheet.ts";
 import { field, radioField } from "../ui/fields.ts";
-import { sendPost } from "./server-work.ts";
 import { openSlideEditor } from "./slide-editor.ts";
 import {
   dropBodies,

@@ -8,13 +8,13 @@ import { isOwner } from "../core/community/viewer.ts";
 import { isMe, personOf, rememberPerson } from "../core/social/people.ts";
 import { type CardPlace, postHtml } from "../sheets/posts/card.ts";
 import { postGrid } from "../sheets/posts/grid.ts";
+import { sendingNotice } from "../sheets/posts/sending.ts";
 import { openPage, pageAddress } from "../shell/links.ts";
 import { byId } from "../ui/dom.ts";
 import { drawSheets } from "../ui/drawn-sheet.ts";
 import { portionedList } from "../ui/portions.ts";
 import { noRows } from "../ui/record-list.ts";
 import { openPostMenu } from "./post-menu.ts";
-import { sendingNotice } from "./server-work.ts";
 
 /** The work samples under their three tabs. */
 

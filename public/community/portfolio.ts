@@ -1,12 +1,12 @@
 import { publish } from "../common/publish.ts";
 import { onlineService } from "../core/community/engage.ts";
+import { startSending } from "../sheets/posts/sending.ts";
 import { BackNav } from "../shell/back-nav.ts";
 import { startScreen } from "../shell/screen.ts";
 import { byId } from "../ui/dom.ts";
 import { openUpload } from "./composer.ts";
 import { isTab, render, scrollToPost, setTab, showPublished } from "./feed.ts";
 import { moveInlinePictures } from "./inline-pictures.ts";
-import { startSending } from "./server-work.ts";
 
 startScreen(() => {
   publish("render", render);

@@ -6,10 +6,10 @@ import { isSaved, type PortfolioPost, unsavePost } from "../core/community/posts
 import { sendDeletions } from "../core/community/unsent.ts";
 import { isOwner } from "../core/community/viewer.ts";
 import { isAdmin } from "../core/role.ts";
+import { sendPost } from "../sheets/posts/sending.ts";
 import { cancelButton, formSheet, listSheet } from "../ui/drawn-sheet.ts";
 import { field } from "../ui/fields.ts";
 import { openEdit } from "./composer.ts";
-import { sendPost } from "./server-work.ts";
 
 /** What can be done with a post besides liking it. */
 

@@ -195,16 +195,20 @@ function store(key: string, text: string): boolean {
 }
 
 /** Gives up pictures for room; answers the number of characters cleared. */
-const freeSpace = (enough?: () => boolean): number =>
-  makeRoom((key) => {
-    invalidate(key);
-    touchKey(key);
-  }, enough);
+const freeSpace = (enough?: () => boolean, wanted?: number): number =>
+  makeRoom(
+    (key) => {
+      invalidate(key);
+      touchKey(key);
+    },
+    enough,
+    wanted,
+  );
 
 /** Gives up no more than this text needs; false when even all is not enough. */
 function freeSpaceFor(key: string, text: string): boolean {
   let fits = false;
-  freeSpace(() => (fits = store(key, text)));
+  freeSpace(() => (fits = store(key, text)), text.length - (read(key).raw?.length ?? 0));
   return fits;
 }
 

@@ -1,4 +1,5 @@
 import { isObject, type Json } from "../common/json.ts";
+import { type ChatMessage, holdsFile, withoutFile } from "./social/chat-records.ts";
 
 /** What is given up when the store is full: pictures, never amounts, dates or notes. */
 
@@ -31,28 +32,39 @@ const WORTH_PICTURES = [
 export const isWorthPictures = (key: string): boolean =>
   WORTH_PICTURES.some((name) => (name.endsWith("_") ? key.startsWith(name) : key === name));
 
-type Strip = (value: unknown) => number;
+/** Gives up at least so many characters of a value, or what it can; answers how many. */
+type Strip = (value: unknown, wanted: number) => number;
 
-/** What goes, in this order: copies, pictures that the media store has as well, and only then the others. */
+/**
+ * What goes, in this order: copies, pictures that the media store has as well, the files of chats, and only then the
+ * others.
+ */
 const STEPS: readonly (readonly [key: string, strip: Strip | null])[] = [
   ...COPIES.map((key) => [key, null] as const),
   ...["portfolio", "jobs", "savedInvoices", "payments", "ledger"].map(
-    (key) => [key, stripStoredBodies] as const,
+    (key) => [key, (value: unknown) => stripStoredBodies(value)] as const,
   ),
+  ["appChatMessages", stripChatFiles],
+  // the store may count otherwise
+  ["appChatMessages", (chats) => stripChatFiles(chats, Number.POSITIVE_INFINITY)],
   ["payments", stripOldProofs],
   ["ledger", (value) => stripOldProofs(value) + stripPictures(value)],
-  ["jobs", stripPictures],
-  ["savedInvoices", stripPictures],
+  ["jobs", (value) => stripPictures(value)],
+  ["savedInvoices", (value) => stripPictures(value)],
 ];
 
 /**
- * Clears step by step until there is `enough` room; answers the number of characters cleared. `changed` is told each
- * key that was written anew.
+ * Clears step by step until there is `enough` room, which `wanted` characters should be; answers the number of
+ * characters cleared. `changed` is told each key that was written anew.
  */
-export function makeRoom(changed: (key: string) => void, enough = () => false): number {
+export function makeRoom(
+  changed: (key: string) => void,
+  enough = () => false,
+  wanted = Number.POSITIVE_INFINITY,
+): number {
   let freed = 0;
   for (const [key, strip] of STEPS) {
-    const cleared = clear(key, strip);
+    const cleared = clear(key, strip, wanted);
     if (!cleared) continue;
     freed += cleared;
     changed(key);
@@ -61,7 +73,7 @@ export function makeRoom(changed: (key: string) => void, enough = () => false): 
   return freed;
 }
 
-function clear(key: string, strip: Strip | null): number {
+function clear(key: string, strip: Strip | null, wanted: number): number {
   try {
     const raw = localStorage.getItem(key);
     if (!raw) return 0;
@@ -70,7 +82,7 @@ function clear(key: string, strip: Strip | null): number {
       return raw.length;
     }
     const value = JSON.parse(raw);
-    const cleared = strip(value);
+    const cleared = strip(value, wanted);
     if (cleared) localStorage.setItem(key, JSON.stringify(value));
     return cleared;
   } catch {
@@ -89,6 +101,29 @@ function stripStoredBodies(value: unknown, depth = 0): number {
     value[field] = null;
   }
   for (const inner of Object.values(value)) cleared += stripStoredBodies(inner, depth + 1);
+  return cleared;
+}
+
+/** The oldest go first; before them those that the social server has too, and last those that it has still to get. */
+function stripChatFiles(chats: unknown, wanted: number): number {
+  if (!isObject(chats)) return 0;
+  const waiting: unknown = JSON.parse(localStorage.getItem("chatUnsent") ?? "[]");
+  const waits = new Set(Array.isArray(waiting) ? waiting.map((entry) => entry?.id) : []);
+  const rank = ({ id, fileUrl, deletedFor }: ChatMessage) => {
+    if (fileUrl) return 0;
+    return waits.has(id) ? 2 : deletedFor?.length ? 0 : 1;
+  };
+  const holders = Object.values(chats)
+    .flatMap((list): ChatMessage[] => (Array.isArray(list) ? list : []))
+    .filter((message) => isObject(message) && holdsFile(message))
+    .sort((a, b) => rank(a) - rank(b) || Date.parse(a.at) - Date.parse(b.at));
+  let cleared = 0;
+  for (const message of holders) {
+    if (cleared > wanted) break;
+    const before = JSON.stringify(message).length;
+    Object.assign(message, withoutFile(message));
+    cleared += before - JSON.stringify(message).length;
+  }
   return cleared;
 }
 

@@ -1,7 +1,8 @@
 /** What no page needs at its start: one bundle of its own, however many of these are asked for. */
 
-export { PelmaroOnline } from "../core/online/online.ts";
+export { PelmaroOnline, sendWithExchange } from "../core/online/online.ts";
 export { AppBackup } from "../media/backup.ts";
 export { bugSheets } from "./bug-sheets.ts";
 export { sendBeforeLogout } from "./last-backup.ts";
 export { tellOfLostRecords } from "./lost-records.ts";
+export { sendOwn } from "./send-own.ts";

@@ -68,7 +68,8 @@ function tidyTrash(): void {
 /** Fetched once the screen stands: no page waits for a server. */
 function startOnline(): void {
   setTimeout(async () => {
-    const { PelmaroOnline } = await loadLater();
+    const { PelmaroOnline, sendOwn, sendWithExchange } = await loadLater();
+    sendWithExchange(sendOwn);
     PelmaroOnline.start();
   }, 500);
 }

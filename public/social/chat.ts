@@ -1,8 +1,10 @@
 import { html, nothing, render, type TemplateResult } from "lit-html";
 import { publish } from "../common/publish.ts";
+import { AppDB } from "../core/db.ts";
 import { isBlocked } from "../core/social/blocked.ts";
+import { sendWaiting } from "../core/social/chat-sending.ts";
 import { ChatStore, type Peer } from "../core/social/chat-store.ts";
-import { ChatWS, type RelayState, TOO_LARGE } from "../core/social/chat-ws.ts";
+import { ChatWS, type RelayState } from "../core/social/chat-ws.ts";
 import { startSocial } from "../core/social/social-net.ts";
 import { pageAddress } from "../shell/links.ts";
 import { startScreen } from "../shell/screen.ts";
@@ -11,8 +13,8 @@ import { dotted } from "../ui/dotted.ts";
 import { face } from "../ui/face.ts";
 import { timeLabel } from "./chat/bubble.ts";
 import { demoThread } from "./chat/demo.ts";
-import { NOT_KEPT, sendWaiting, startInbox } from "./chat/inbox.ts";
-import { room, showRelayStatus, showStatus } from "./chat/open-room.ts";
+import { NOT_KEPT, startInbox } from "./chat/inbox.ts";
+import { room, showRelayStatus } from "./chat/open-room.ts";
 import { openThread, startRoom } from "./chat/room.ts";
 
 /** The user's conversations, and the people to start one with. */
@@ -171,17 +173,13 @@ function drawChanges(): void {
   });
 }
 
-function hearRelay(event: string, data: unknown): void {
+function hearRelay(event: string): void {
   if (event === "state") drawRelay();
   if (event === "state" || event === "presence") {
     if (room.thread) showRelayStatus();
     if (tab === "people") renderList();
   } else if (["msg", "delete", "edit"].includes(event)) {
     drawChanges();
-  } else if (event === "ack") {
-    room.draw();
-  } else if (event === "server-error" && TOO_LARGE.includes(String(data))) {
-    showStatus("فایل برای سرور چت بزرگ بود");
   } else if (event === "not-kept" && !toldNotKept) {
     toldNotKept = true;
     alert(NOT_KEPT);
@@ -205,6 +203,8 @@ startScreen(() => {
   });
   address = ChatWS.getUrl();
   ChatWS.on(hearRelay);
+  // the marks of what has arrived
+  AppDB.onChange((key) => key === "chatUnsent" && drawChanges());
   byId("demoButton").onclick = () => openThread(demoThread().id);
   startRoom(renderList);
   drawRelay();

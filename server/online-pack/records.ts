@@ -121,4 +121,6 @@ export interface SentMessage {
   to: string;
   name: string;
   text: string;
+  /** The id that the sender's phone gave it. */
+  messageId?: string;
 }

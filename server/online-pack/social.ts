@@ -129,6 +129,9 @@ export function messages({ dms, newId, save }: PackStore) {
       return message;
     },
 
+    hasMessage: (from: string, messageId: string): boolean =>
+      dms.under(from).some((message) => message.from === from && message.messageId === messageId),
+
     /** Every message of one to the other counts as delivered and seen. */
     markSeen(from: string, to: string): void {
       for (const message of dms.under(to)) {

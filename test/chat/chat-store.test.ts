@@ -1,5 +1,6 @@
 import assert from "node:assert/strict";
 import { beforeEach, test } from "node:test";
+import { AppDB } from "../../public/core/db.ts";
 import { mergeInbox } from "../../public/core/social/chat-copies.ts";
 import type { ChatMessage } from "../../public/core/social/chat-records.ts";
 import { ChatStore, isOwn } from "../../public/core/social/chat-store.ts";
@@ -120,6 +121,48 @@ test("a full phone refuses the message and leaves the accounts' pictures alone",
     [before],
   );
   assert.deepEqual(stored("payments"), payments);
+});
+
+test("chat files make room for a payment, the oldest first, and before them what the server has too", () => {
+  const file = `data:image/jpeg;base64,${"A".repeat(10_000)}`;
+  const photo = (n: number, more = {}) =>
+    message(`m${n}`, "peer", "", n, { type: "image", fileData: file, ...more });
+  const payments = [{ id: "p", amount: 5, proofImage: file }];
+  seed({
+    deviceUserId: ME,
+    payments,
+    appChatMessages: {
+      b: [photo(2), photo(4, { fileUrl: "https://desk.example/4" })],
+      a: [photo(1), photo(3)],
+    },
+    chatUnsent: [{ id: "m1", thread: "a", to: "peer", kind: "new" }],
+  });
+  phone.limit = phone.size() + 10;
+  const left = () =>
+    Object.values(stored<Record<string, ChatMessage[]>>("appChatMessages"))
+      .flat()
+      .filter(({ fileData }) => fileData === file)
+      .map(({ id }) => id);
+  assert.equal(AppDB.put("invoiceTitles", ["کولر"]), false);
+  assert.equal(left().length, 4, "a trifle is worth none of them");
+  for (const [size, kept] of [
+    [5000, ["m2", "m1", "m3"]],
+    [9000, ["m1", "m3"]],
+    [25_000, []],
+  ] as const) {
+    assert.ok(AppDB.append("customers", { id: `c${size}`, name: "x".repeat(size), phone: "" }));
+    assert.deepEqual(left(), kept);
+  }
+  assert.deepEqual(stored("payments"), payments);
+  assert.equal(ChatStore.getMessageRaw("b", "m4")?.fileData, "https://desk.example/4");
+  assert.equal(ChatStore.getMessageRaw("b", "m2")?.fileGone, true);
+});
+
+test("a message deleted for oneself gives its file's room back", () => {
+  thread();
+  const sent = ChatStore.send(THREAD, "", { type: "image", fileData: `data:image/png,${"A".repeat(5000)}` })!;
+  ChatStore.deleteForMe(THREAD, sent.id);
+  assert.ok(phone.size() < 2000);
 });
 
 test("friends and authors of posts are known once each, without the viewer", () => {

@@ -5,6 +5,7 @@ import { join as path } from "node:path";
 import { after, afterEach, beforeEach, test } from "node:test";
 import { WebSocket } from "ws";
 import { AppDB } from "../../public/core/db.ts";
+import { sendWaiting } from "../../public/core/social/chat-sending.ts";
 import { ChatStore } from "../../public/core/social/chat-store.ts";
 import { ChatWS } from "../../public/core/social/chat-ws.ts";
 import { type Relay, startRelay } from "../../server/relay/relay.ts";
@@ -193,12 +194,47 @@ test("what somebody else wrote on this phone does not go out in the next user's 
   assert.equal(AppDB.list("chatUnsent").length, 1, "it waits for its author");
 });
 
-test("a file too large for the relay stays on the phone, and the peer reads that it will follow", async () => {
+test("what is too large for the relay is sent once the social server has it, with all that it says", async (t) => {
+  const rows: any[] = [];
+  let isThere = false;
+  t.mock.method(globalThis, "fetch", async (_url: string, { body }: RequestInit = {}) => {
+    if (!isThere) throw new TypeError("offline");
+    const sent = JSON.parse(String(body ?? "{}"));
+    if (sent.fileData) rows.push(sent);
+    return Response.json({ ok: true, publicId: "PM-1", messages: [] });
+  });
+  await relay.close();
+  relay = await startRelay({
+    port: 0,
+    key: KEY,
+    file: path(folder, "h.json"),
+    maxMessage: 65_536,
+    historyLength: 100,
+  });
+  signIn();
+  sara = await join(relay.port, "sara");
   ChatWS.connect();
   await heardOf("welcome");
-  const fileData = `data:image/png;base64,${"A".repeat(500_000)}`;
-  const sent = ChatWS.sendMessage("sara", "", "ali__sara", { type: "image", fileData, fileName: "a.png" });
-  assert.equal(sent?.fileData, fileData);
-  const { fileData: arrived, text } = await sara.take({ type: "msg" });
-  assert.deepEqual([arrived, text], ["", "[رسانه بزرگ — همگامسازی کامل بعداً]"]);
+  const { id: thread } = ChatStore.getOrCreateThread({ id: "sara" });
+  // the one is beyond what the phone sends this way, the other beyond what this relay takes
+  const voice = (size: number) => ({
+    type: "voice" as const,
+    fileData: `data:audio/webm;base64,${"A".repeat(size)}`,
+    duration: size / 1000,
+  });
+  const sent = [600_000, 100_000].map((size) => ChatWS.sendMessage("sara", "", thread, voice(size))!);
+  for (const { id } of sent) {
+    const { fileData, text } = await sara.take({ type: "msg", id });
+    assert.deepEqual([fileData, text], ["", "[رسانه بزرگ — همگامسازی کامل بعداً]"]);
+    await heardOf("ack", (ack) => ack.id === id);
+  }
+  await sendWaiting();
+  assert.equal(AppDB.list("chatUnsent").length, 2, "no server has the voices yet");
+  isThere = true;
+  await Promise.all([sendWaiting(), sendWaiting()]);
+  assert.deepEqual(
+    rows.map(({ messageId, type, duration }) => [messageId, type, duration]),
+    sent.map(({ id, duration }) => [id, "voice", duration]),
+  );
+  assert.deepEqual(AppDB.list("chatUnsent"), []);
 });

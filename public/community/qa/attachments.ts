@@ -1,5 +1,5 @@
 import type { TemplateResult } from "lit-html";
-import { type NoRecorder, type Recording, startRecording } from "../../common/recorder.ts";
+import { type NoRecorder, type Recording, SPEECH_BITS, startRecording } from "../../common/recorder.ts";
 import type { Gathered, MediaItem } from "../../common/records.ts";
 import { attachmentRefusal, newBoardId } from "../../core/community/questions.ts";
 import { attachmentsField, gather } from "../../media/attachments.ts";
@@ -11,7 +11,6 @@ import { readAsDataUrl } from "../../media/picture.ts";
 
 const PICTURE_BYTES = 280_000;
 /** Speech stays clear, and the longest recording keeps within what an attachment may have. */
-const VOICE_BITS = 24_000;
 const LONGEST_VOICE_MS = 150_000;
 
 const FAULTS: Record<NoRecorder, string> = {
@@ -80,12 +79,12 @@ function accepted(
 async function toggleRecord(into: Gathered, redraw: () => void): Promise<MediaItem | null> {
   if (recording) return stopVoice(into);
   // nobody speaks for minutes to learn that there is no room
-  const refusal = attachmentRefusal(into.media, (LONGEST_VOICE_MS / 1000) * (VOICE_BITS / 6));
+  const refusal = attachmentRefusal(into.media, (LONGEST_VOICE_MS / 1000) * (SPEECH_BITS / 6));
   if (refusal) {
     alert(refusal);
     return null;
   }
-  const voice = await startRecording(VOICE_BITS);
+  const voice = await startRecording();
   if (typeof voice === "string") {
     alert(FAULTS[voice]);
     return null;

@@ -1,3 +1,4 @@
+import { isPassing } from "../../common/errors.ts";
 import { AppDB } from "../db.ts";
 import { sessionToken } from "../social/session.ts";
 
@@ -43,14 +44,6 @@ export function rememberDeletion(id: string): boolean {
 
 /** Posts that the user took away: no feed brings them back. */
 export const deletedIds = (): ReadonlySet<string> => new Set(AppDB.list("deletedPosts").map(({ id }) => id));
-
-/** True for what may go better at another time: no network, no session, a server in trouble, a page that was left. */
-export const isPassing = (error: unknown): boolean =>
-  !(error instanceof Error) ||
-  error instanceof TypeError ||
-  error instanceof SyntaxError ||
-  error.name === "AbortError" ||
-  /^(NO_SESSION|UNAUTHORIZED|HTTP_5)/.test(error.message);
 
 let running: Promise<void> | null = null;
 

@@ -71,9 +71,20 @@ async function pullFeed(): Promise<Json> {
   return takeFeed(answer);
 }
 
+/** What else the user has made without a network; each sender holds back by itself while it is at work. */
+const senders = new Set<() => Promise<void>>();
+
+export const sendWithExchange = (send: () => Promise<void>): void => void senders.add(send);
+
+/** The server can be reached: nobody has to wait for what goes out beside the records. */
+function sendOthers(): void {
+  for (const send of senders) void send().catch(reportError);
+}
+
 async function firstCycle(): Promise<void> {
   await pullFeed();
   if (!sessionToken()) return;
+  sendOthers();
   await pull();
   await push();
   await pullFeed();
@@ -81,7 +92,9 @@ async function firstCycle(): Promise<void> {
 
 async function cycle(): Promise<void> {
   await pullFeed();
-  if (sessionToken()) await push();
+  if (!sessionToken()) return;
+  sendOthers();
+  await push();
 }
 
 let timer: ReturnType<typeof setInterval> | undefined;

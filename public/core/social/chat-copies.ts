@@ -1,11 +1,12 @@
 import { soundContent, text } from "../../common/chat-content.ts";
 import { isObject } from "../../common/json.ts";
 import { kindOf } from "./chat-kinds.ts";
-import { type ChatMessage, isWithdrawn, soundTime } from "./chat-records.ts";
+import { type ChatMessage, holdsFile, isWithdrawn, soundTime } from "./chat-records.ts";
 
 /**
  * A message may travel twice, over the relay and over the social server, which gives it an id of its own. Whichever
- * copy comes second is known by what it says, and by its time.
+ * copy comes second is known by the id that its sender gave it. A server that does not pass that on leaves what the
+ * message says, and its time.
  */
 
 /** Stands in a message whose file was too large for the relay. */
@@ -26,10 +27,23 @@ const isOlder = (row: ChatMessage, message: ChatMessage) =>
 
 const hasChanged = (message: ChatMessage) => isWithdrawn(message) || message.edited === true;
 
-/** The oldest of the messages that is the other copy of this one. */
-export const copyOf = (message: ChatMessage, among: readonly ChatMessage[]): ChatMessage | undefined =>
-  among.find((one) => sameContent(one, message) && apart(one, message) < CLOCKS_MS) ??
-  among.find((one) => (hasChanged(one) || hasChanged(message)) && apart(one, message) < SOON_MS);
+/** The one of the messages that is the other copy of this one. */
+export function copyOf(message: ChatMessage, among: readonly ChatMessage[]): ChatMessage | undefined {
+  const idOf = ({ messageId, id }: ChatMessage) => messageId ?? id;
+  const named = among.find((one) => idOf(one) === idOf(message));
+  if (named || message.messageId) return named;
+  const others = among.filter(({ messageId }) => !messageId);
+  return (
+    others.find((one) => sameContent(one, message) && apart(one, message) < CLOCKS_MS) ??
+    others.find((one) => (hasChanged(one) || hasChanged(message)) && apart(one, message) < SOON_MS)
+  );
+}
+
+/** The oldest of the own messages that this is the server's copy of. */
+const ownCopyOf = (row: ChatMessage, own: readonly ChatMessage[]): ChatMessage | undefined =>
+  own.find((message) =>
+    row.messageId ? message.id === row.messageId : sameContent(message, row) && !isOlder(row, message),
+  );
 
 export interface InboxReader {
   /** The viewer's public id. */
@@ -59,44 +73,37 @@ export function mergeInbox(messages: ChatMessage[], rows: unknown, reader: Inbox
   for (const row of Array.isArray(rows) ? rows : []) {
     const sent = isObject(row) ? serverMessage(row, reader) : null;
     if (!sent?.id) continue;
-    const known = byId.get(sent.id);
-    if (reader.publicId && sent.from.toUpperCase() === reader.publicId) {
-      const marked =
-        known ??
-        take(
-          own,
-          own.find((message) => sameContent(message, sent) && !isOlder(sent, message)),
-        );
-      const { id: remoteId, delivered, seen } = sent;
-      if (!marked || (marked.remoteId && marked.delivered === delivered && marked.seen === seen)) continue;
-      changed.set(marked, { ...marked, remoteId, delivered, seen });
-    } else if (!known) {
-      const copy = take(received, copyOf(sent, received));
-      if (copy) changed.set(copy, { ...copy, remoteId: sent.id, ...missingFile(copy, sent) });
-      else added.push(sent);
-      byId.set(sent.id, sent);
-    }
+    const { id: remoteId, delivered, seen } = sent;
+    const isMine = !!reader.publicId && sent.from.toUpperCase() === reader.publicId;
+    const copy =
+      byId.get(remoteId) ??
+      (isMine ? take(own, ownCopyOf(sent, own)) : take(received, copyOf(sent, received)));
+    if (copy) {
+      const marks = { remoteId, ...(isMine && { delivered, seen }), ...fileOf(copy, sent) };
+      if (differs(copy, marks)) changed.set(copy, { ...copy, ...marks });
+    } else if (!isMine) added.push(sent);
+    byId.set(remoteId, copy ?? sent);
   }
   if (!changed.size && !added.length) return messages;
   return [...messages.map((message) => changed.get(message) ?? message), ...added];
 }
 
+const differs = (message: ChatMessage, values: Partial<ChatMessage>): boolean =>
+  Object.entries(values).some(([name, value]) => message[name as keyof ChatMessage] !== value);
+
 function serverMessage(row: Record<string, unknown>, { fileAddress }: InboxReader): ChatMessage {
-  const { type, text: said, sticker, fileData, fileName, fileMime } = soundContent(row);
+  const said = soundContent(row);
   const path = text(row.fileUrl);
   const id = text(row.id);
   const from = text(row.from);
   return {
     id,
     remoteId: id,
+    ...(text(row.messageId) && { messageId: text(row.messageId) }),
     from,
     fromName: text(row.name) || from,
-    type,
-    text: said,
-    sticker,
-    fileData: fileData || (path && fileAddress(path)),
-    fileName,
-    fileMime,
+    ...said,
+    fileData: said.fileData || (path && fileAddress(path)),
     at: soundTime(row.at),
     status: "sent",
     delivered: row.delivered === true,
@@ -104,11 +111,16 @@ function serverMessage(row: Record<string, unknown>, { fileAddress }: InboxReade
   };
 }
 
-/** The file that was too large for the relay. */
-function missingFile(
-  copy: ChatMessage,
-  { fileData, fileMime, text: said }: ChatMessage,
-): Partial<ChatMessage> {
-  if (copy.fileData || !fileData || isWithdrawn(copy)) return {};
-  return { fileData, fileMime, text: copy.text === LARGE_FILE ? said : copy.text };
+/** The server has a message's file too, or alone: when it was too large for the relay, or its room was needed. */
+function fileOf(copy: ChatMessage, sent: ChatMessage): Partial<ChatMessage> {
+  const { fileData, fileMime, duration, text: said } = sent;
+  if (!fileData || isWithdrawn(copy) || copy.deletedFor?.length) return {};
+  if (copy.fileData) return holdsFile(copy) ? { fileUrl: fileData } : {};
+  return {
+    fileData,
+    fileMime,
+    ...(duration && { duration }),
+    fileGone: false,
+    text: copy.text === LARGE_FILE ? said : copy.text,
+  };
 }

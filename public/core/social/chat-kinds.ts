@@ -12,8 +12,8 @@ interface Kind {
   preview(message: Said): string;
   /** Whether two messages of the kind say the same. */
   isSame(a: Said, b: Said): boolean;
-  /** The text of its copy on the social server, null for one that goes as a file; kinds without it go over the relay alone. */
-  copyText?: (message: Said) => string | null;
+  /** The text that its copy on the social server has; a kind without one goes as a file. */
+  copyText?(message: Said): string;
   /** The types of the files that it may hold. */
   files?: RegExp;
 }
@@ -25,7 +25,6 @@ const fileOf = (files: RegExp, preview: Kind["preview"]): Kind => ({
   isComplete: ({ fileData }) => fileData !== "",
   preview,
   isSame: (a, b) => a.fileName === b.fileName,
-  copyText: () => null,
   files,
 });
 
@@ -48,7 +47,8 @@ export const KINDS: Record<ChatKind, Kind> = {
   location: {
     isComplete: ({ lat, lng }) => lat !== null && lng !== null,
     preview: () => "موقعیت مکانی",
-    isSame: (a, b) => a.fileName === b.fileName,
+    isSame: (a, b) => a.lat === b.lat && a.lng === b.lng,
+    copyText: ({ locLabel }) => locLabel || "موقعیت مکانی",
   },
   file: fileOf(/^/, ({ fileName }) => fileName || "فایل"),
 };

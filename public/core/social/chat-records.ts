@@ -31,6 +31,12 @@ export interface ChatMessage extends Partial<ChatContent> {
   deletedForAll?: boolean;
   /** The id of its copy on the social server. */
   remoteId?: string;
+  /** On a message that came over the social server: the id that its sender gave it. */
+  messageId?: string;
+  /** Where the social server has the file that lies in `fileData`. */
+  fileUrl?: string;
+  /** The phone needed the file's room. */
+  fileGone?: boolean;
   delivered?: boolean;
   seen?: boolean;
 }
@@ -43,6 +49,15 @@ export function soundTime(value: unknown): string {
 }
 
 export const isWithdrawn = (message: ChatMessage): boolean => message.deletedForAll === true;
+
+/** A message without its file's body; what the social server has of it can still be fetched. */
+export const withoutFile = (message: ChatMessage): ChatMessage => ({
+  ...message,
+  fileData: message.fileUrl ?? "",
+  fileGone: !message.fileUrl,
+});
+
+export const holdsFile = ({ fileData = "" }: Partial<ChatMessage>): boolean => fileData.startsWith("data:");
 
 /** The line that stands for a message in the list of conversations. */
 export const previewText = (message?: ChatMessage | null): string =>

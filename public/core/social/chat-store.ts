@@ -5,7 +5,16 @@ import { publish } from "../../common/publish.ts";
 import { AppDB } from "../db.ts";
 import { deviceId } from "../role.ts";
 import { kindOf } from "./chat-kinds.ts";
-import { type ChatMessage, type ChatThread, isWithdrawn, previewText, soundTime } from "./chat-records.ts";
+import {
+  type ChatMessage,
+  type ChatThread,
+  holdsFile,
+  isWithdrawn,
+  previewText,
+  soundTime,
+  withoutFile,
+} from "./chat-records.ts";
+import { findUnsent } from "./chat-unsent.ts";
 import { type FriendEntry, loadFriends } from "./friends.ts";
 import { myProfile, viewerId } from "./profile.ts";
 
@@ -61,15 +70,31 @@ const stored = (): Chats => ({ threads: AppDB.list(THREADS), messages: AppDB.get
 /** What a step of `together` has come to; null while none runs. */
 let gathered: Chats | null = null;
 
-/** A chat never takes the room of the accounts' pictures: what does not fit is not kept. */
+/**
+ * A chat never takes the room of the accounts' pictures: what does not fit is not kept. Only files that the social
+ * server has as well make room for it.
+ */
 function store({ threads, messages }: Partial<Chats>): boolean {
   if (gathered) {
     gathered = { threads: threads ?? gathered.threads, messages: messages ?? gathered.messages };
     return true;
   }
   return (
-    (!messages || AppDB.put(MESSAGES, messages, { refused: "" })) &&
+    (!messages || AppDB.put(MESSAGES, messages, { refused: "", smaller: smaller(messages) })) &&
     (!threads || AppDB.put(THREADS, threads, { refused: "" }))
+  );
+}
+
+/** Undefined when there is no such file. */
+function smaller(messages: Chats["messages"]): Chats["messages"] | undefined {
+  const isCopy = (message: ChatMessage) => !!message.fileUrl && holdsFile(message);
+  const lists = Object.entries(messages);
+  if (!lists.some(([, list]) => Array.isArray(list) && list.some(isCopy))) return undefined;
+  return Object.fromEntries(
+    lists.map(([id, list]) => [
+      id,
+      Array.isArray(list) ? list.map((message) => (isCopy(message) ? withoutFile(message) : message)) : list,
+    ]),
   );
 }
 
@@ -217,7 +242,11 @@ function markRead(thread: string): void {
 
 function deleteForMe(thread: string, id: string): boolean {
   const deletedFor = findMessage(thread, id)?.deletedFor ?? [];
-  return !!changeMessage(thread, id, { deletedFor: [...new Set([...deletedFor, viewerId()])] });
+  return !!changeMessage(thread, id, {
+    deletedFor: [...new Set([...deletedFor, viewerId()])],
+    // the other side still waits for it
+    ...(!findUnsent(id) && { fileData: "", fileUrl: "" }),
+  });
 }
 
 /** Changes a message and puts it on top of its conversation. */
@@ -228,7 +257,7 @@ function amend(thread: string, id: string, values: Partial<ChatMessage>): boolea
 }
 
 /** It reads as a text of nothing. */
-const withdrawn = { ...WITHDRAWN, type: "text" } as const;
+const withdrawn = { ...WITHDRAWN, type: "text", fileUrl: "" } as const;
 
 function deleteForAll(thread: string, id: string): boolean {
   const message = findMessage(thread, id);

@@ -1,12 +1,18 @@
 import { AppDB } from "../db.ts";
 
-/** Own messages, and changes of them, that no server has taken yet. They go out as soon as one can be reached. */
+/** Own messages, and changes of them, that have not arrived yet. They go out as soon as a server can be reached. */
 export interface Unsent {
   /** The message's id. */
   id: string;
   thread: string;
   to: string;
   kind: "new" | "edit" | "delete";
+  /** The relay takes no file of its size. */
+  large?: true;
+  /** The relay has it, but not its file. */
+  relayed?: true;
+  /** The social server has it; the relay has still to hear of it, for its later changes. */
+  copied?: true;
 }
 
 declare module "../stored-keys.ts" {
@@ -16,24 +22,31 @@ declare module "../stored-keys.ts" {
 }
 
 const KEY = "chatUnsent";
-const MOST = 500;
 
 export const unsent = (): Unsent[] => AppDB.list(KEY);
 
-export const isUnsent = (id: string): boolean => unsent().some((one) => one.id === id);
+export const findUnsent = (id: string): Unsent | undefined => unsent().find((one) => one.id === id);
+
+const store = (entries: Unsent[]): boolean => AppDB.put(KEY, entries, { refused: "" });
 
 /** A message that still waits itself goes out as it then reads: only its withdrawal has to be known. */
-export function noteUnsent(entry: Unsent): void {
-  const known = unsent().find(({ id }) => id === entry.id);
-  if (known && entry.kind === "edit") return;
-  AppDB.put(KEY, [...unsent().filter((one) => one !== known), entry].slice(-MOST), { refused: "" });
+export function noteUnsent(entry: Unsent): boolean {
+  const known = findUnsent(entry.id);
+  if (known && entry.kind === "edit") return true;
+  return store([...unsent().filter((one) => one !== known), { ...known, ...entry }]);
 }
 
+export const changeUnsent = (id: string, part: Partial<Unsent>): boolean =>
+  store(unsent().map((one) => (one.id === id ? { ...one, ...part } : one)));
+
 export function forgetUnsent(id: string): void {
-  if (isUnsent(id))
-    AppDB.put(
-      KEY,
-      unsent().filter((one) => one.id !== id),
-      { refused: "" },
-    );
+  if (findUnsent(id)) store(unsent().filter((one) => one.id !== id));
+}
+
+/** One of the servers has taken a message: it is done with when that is `enough`, or the other has it as well. */
+export function noteTaken(id: string, by: "relayed" | "copied", enough: boolean): void {
+  const entry = findUnsent(id);
+  if (!entry) return;
+  if (enough || entry[by === "copied" ? "relayed" : "copied"]) forgetUnsent(id);
+  else changeUnsent(id, { [by]: true });
 }

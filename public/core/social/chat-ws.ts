@@ -4,11 +4,21 @@ import { isObject, type Json } from "../../common/json.ts";
 import { own } from "../../common/own.ts";
 import { publish } from "../../common/publish.ts";
 import { getText, setText } from "../../common/texts.ts";
+import { AppDB } from "../db.ts";
 import { isBlocked } from "./blocked.ts";
 import { copyOf, LARGE_FILE } from "./chat-copies.ts";
-import { type ChatMessage, isWithdrawn, soundTime } from "./chat-records.ts";
+import { kindOf } from "./chat-kinds.ts";
+import { type ChatMessage, holdsFile, isWithdrawn, soundTime } from "./chat-records.ts";
 import { ChatStore, changeMessage, isOwn, threadMessages, threadWith, together } from "./chat-store.ts";
-import { forgetUnsent, noteUnsent, type Unsent, unsent } from "./chat-unsent.ts";
+import {
+  changeUnsent,
+  findUnsent,
+  forgetUnsent,
+  noteTaken,
+  noteUnsent,
+  type Unsent,
+  unsent,
+} from "./chat-unsent.ts";
 import { displayNameOf, myProfile } from "./profile.ts";
 import { sessionToken } from "./session.ts";
 
@@ -28,8 +38,8 @@ const PING_MS = 25_000;
 const RECONNECT_MS = 4000;
 /** A file beyond this many characters does not travel over the relay. */
 const MOST_FILE = 500_000;
-/** The relay takes less than the phone does. */
-export const TOO_LARGE = ["message too large", "file payload too large"];
+/** A relay may take less than that. */
+const TOO_LARGE = ["message too large", "file payload too large"];
 
 let socket: WebSocket | null = null;
 let state: RelayState = "off";
@@ -39,6 +49,8 @@ let ping: ReturnType<typeof setInterval> | undefined;
 const listeners: Listener[] = [];
 /** Ids of the messages that are on their way to the relay, which answers them in turn. */
 let flying: string[] = [];
+/** The relay has let the user in: what is sent arrives. */
+let welcomed = false;
 
 function tell(event: string, data?: unknown): void {
   for (const listener of [...listeners]) {
@@ -82,6 +94,7 @@ function listen(opened: WebSocket): void {
   const current = (act: () => void) => () => void (socket === opened && act());
   opened.onopen = current(() => {
     flying = [];
+    welcomed = false;
     enter("online");
     const { id, avatar } = ChatStore.me();
     // "من" would be somebody else's name on the other phone
@@ -161,13 +174,14 @@ function receive(data: unknown): void {
 /** What each kind of frame does before the listeners hear of it. */
 const HANDLERS: Record<string, (frame: Json) => void> = {
   welcome(frame) {
+    welcomed = true;
     sendUnsent();
     tell("welcome", frame);
   },
   ack(frame) {
     const id = text(frame.id);
     flying = flying.filter((one) => one !== id);
-    forgetUnsent(id);
+    noteTaken(id, "relayed", !isWithoutFile(id));
     tell("ack", frame);
   },
   presence(frame) {
@@ -186,8 +200,7 @@ const HANDLERS: Record<string, (frame: Json) => void> = {
   error(frame) {
     const message = text(frame.message);
     const refused = flying.shift();
-    // it would be refused again
-    if (refused && TOO_LARGE.includes(message)) forgetUnsent(refused);
+    if (refused && TOO_LARGE.includes(message)) passSmaller(refused);
     tell("server-error", message);
   },
 };
@@ -247,33 +260,78 @@ function sendMessage(
   thread: string,
   options: Partial<ChatContent> = {},
 ): ChatMessage | null {
-  const message = peerId && thread ? ChatStore.send(thread, typed, options) : null;
-  if (!message) return null;
-  noteUnsent({ id: message.id, thread, to: peerId, kind: "new" });
-  pass(message, peerId);
+  if (!peerId || !thread) return null;
+  const message = AppDB.atomically(() => {
+    const stored = ChatStore.send(thread, typed, options);
+    return stored && noteUnsent({ id: stored.id, thread, to: peerId, kind: "new" }) ? stored : null;
+  }, "");
+  if (message) pass(message, peerId);
   return message;
+}
+
+const isLarge = ({ fileData = "" }: ChatMessage, entry?: Unsent): boolean =>
+  holdsFile({ fileData }) && (fileData.length > MOST_FILE || !!entry?.large);
+
+/** What an unsent entry is about, as it now reads; null for what is not to be sent now. */
+export function waitingMessage({ id, thread, kind }: Unsent): ChatMessage | null {
+  const message = ChatStore.getMessageRaw(thread, id);
+  if (!message || isWithdrawn(message) !== (kind === "delete")) forgetUnsent(id);
+  // somebody else was signed in when it was written
+  else if (isOwn(message)) return message;
+  return null;
+}
+
+/** False for one whose file the phone has given up before it could be sent. */
+export const isWhole = (message: ChatMessage): boolean =>
+  kindOf(message).isComplete(soundContent({ ...message }));
+
+/** Whether the relay brings the whole of a message there, and does so now. */
+export function isCarried(message: ChatMessage): boolean {
+  const entry = findUnsent(message.id);
+  return welcomed && state === "online" && !entry?.relayed && !isLarge(message, entry);
+}
+
+function isWithoutFile(id: string): boolean {
+  const entry = findUnsent(id);
+  const message = entry && ChatStore.getMessageRaw(entry.thread, id);
+  return !!message && isLarge(message, entry);
 }
 
 function pass(message: ChatMessage, to: string): void {
   const { id, at } = message;
   const { type: msgType, ...said } = soundContent({ ...message });
-  const large = said.fileData.length > MOST_FILE && { fileData: "", text: said.text || LARGE_FILE };
-  const sent = sendRaw({ type: "msg", id, to, msgType, ...said, ...large, at });
-  if (sent) flying.push(id);
+  const large = isLarge(message, findUnsent(id)) && { fileData: "", text: said.text || LARGE_FILE };
+  if (sendRaw({ type: "msg", id, to, msgType, ...said, ...large, at })) flying.push(id);
+}
+
+/** What the relay has refused for its size goes once more without its file. */
+function passSmaller(id: string): void {
+  const entry = findUnsent(id);
+  const message = entry && waitingMessage(entry);
+  if (!message) return;
+  if (entry.large || !holdsFile(message)) noteTaken(id, "relayed", false);
+  else {
+    changeUnsent(id, { large: true });
+    pass(message, entry.to);
+  }
 }
 
 /** Sends what was written, edited or withdrawn while the relay could not be reached. */
 function sendUnsent(): void {
-  for (const { id, thread, to, kind } of [...unsent()]) {
-    const message = ChatStore.getMessageRaw(thread, id);
-    if (!message || isWithdrawn(message) !== (kind === "delete")) forgetUnsent(id);
-    // somebody else was signed in when it was written
-    else if (!isOwn(message)) continue;
-    else if (kind === "new") {
+  for (const entry of [...unsent()]) {
+    const { id, to, kind, relayed, copied } = entry;
+    const message = waitingMessage(entry);
+    if (!message || (relayed && kind === "new")) continue;
+    if (kind === "new") {
+      if (!isWhole(message)) continue;
       pass(message, to);
       // the relay may have the first text, and only its ack was lost
       if (message.edited) sendRaw(changeFrame("edit", to, id, message.text));
-    } else if (sendRaw(changeFrame(kind, to, id, message.text))) forgetUnsent(id);
+      continue;
+    }
+    // the other side knows a message that came over the social server alone by the relay's copy
+    if (copied) pass(message, to);
+    if (sendRaw(changeFrame(kind, to, id, message.text))) forgetUnsent(id);
   }
 }
 

@@ -151,14 +151,14 @@ export const PelmaroSocial = {
 
   reject: (id: string): Promise<Json> => api("friends/reject", { id }),
 
-  async dm(to: string, text: string, extras: { text?: string; type?: string; sticker?: string } = {}) {
+  async dm(to: string, text: string, extras: Json = {}) {
     await registered();
+    const more = Object.entries({ type: "text", sticker: "", ...extras });
     const query = {
       to,
-      text: text || extras.text || "",
+      ...Object.fromEntries(more.map(([name, value]) => [name, String(value ?? "")])),
+      text: text || String(extras.text ?? ""),
       name: ownName(),
-      type: extras.type || "text",
-      sticker: extras.sticker || "",
     };
     return (await ask(url("dm/send", query))).json() as Promise<Json>;
   },

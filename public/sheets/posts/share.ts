@@ -6,9 +6,9 @@ import { findPost } from "../../core/community/own-posts.ts";
 import type { PortfolioPost } from "../../core/community/posts.ts";
 import { getViewer } from "../../core/community/viewer.ts";
 import { AppDB } from "../../core/db.ts";
+import { sendCopy } from "../../core/social/chat-sending.ts";
 import { ChatStore } from "../../core/social/chat-store.ts";
 import { ChatWS } from "../../core/social/chat-ws.ts";
-import { sendDirect } from "../../core/social/direct-copy.ts";
 import { type FriendEntry, friendLabel, loadFriends } from "../../core/social/friends.ts";
 import { cancelButton, listSheet } from "../../ui/drawn-sheet.ts";
 import { face } from "../../ui/face.ts";
@@ -78,7 +78,7 @@ function shareWith(friend: FriendEntry) {
   const message = ChatWS.sendMessage(thread.peerId, text, thread.id);
   if (!message) return alert("حافظه گوشی پر است؛ پست ارسال نشد.");
   // without a network it waits with the other messages
-  sendDirect(thread, message).catch(() => {});
+  void sendCopy(thread, message);
   noteShare(key, name);
   sheet.close();
   alert(`پست برای «${name}» ارسال شد`);

@@ -1,17 +1,14 @@
 import { html, nothing } from "lit-html";
-import { messageOf } from "../../common/errors.ts";
 import { currentPosition, positionLabel } from "../../common/position.ts";
 import { type Recording, startRecording } from "../../common/recorder.ts";
 import { sizeLabel } from "../../common/sizes.ts";
 import { kindOfFile } from "../../core/social/chat-kinds.ts";
-import type { ChatMessage, ChatThread } from "../../core/social/chat-records.ts";
-import { sendDirect } from "../../core/social/direct-copy.ts";
+import type { ChatThread } from "../../core/social/chat-records.ts";
 import { chooseFile } from "../../media/choose-file.ts";
 import { isHeic } from "../../media/heic.ts";
 import { NativeIO } from "../../media/native-io.ts";
 import { encodeJpeg, loadElement, MIB, readAsDataUrl, release, scaled } from "../../media/picture.ts";
 import { lengthLabel } from "./bubble.ts";
-import { isDemo } from "./demo.ts";
 import { isStillOpen, room, showRelayStatus, showStatus } from "./open-room.ts";
 import { sendInto } from "./sending.ts";
 
@@ -40,17 +37,14 @@ async function sendFile(sound = false): Promise<void> {
   const fileData = (type === "image" && (await smallPicture(file))) || (await readAsDataUrl(file));
   if (!fileData) return alert("خواندن فایل ناموفق بود");
   if (!isStillOpen(thread)) return;
-  const message = sendInto(thread, "", {
+  const isStored = sendInto(thread, "", {
     type,
     fileName: file.name,
     fileMime,
     fileData,
     fileSize: file.size,
   });
-  if (!message) {
-    return alert("ذخیره فایل ممکن نشد (حجم زیاد). فایل کوچکتری امتحان کنید.");
-  }
-  await copyToServer(thread, message);
+  if (!isStored) alert("ذخیره فایل ممکن نشد (حجم زیاد). فایل کوچکتری امتحان کنید.");
 }
 
 /** A large photo, or one that only some phones can show, as a smaller JPEG; null for one that goes as it is. */
@@ -65,15 +59,6 @@ async function smallPicture(file: File): Promise<string | null> {
     }
   } catch {
     return null;
-  }
-}
-
-async function copyToServer(thread: ChatThread, message: ChatMessage): Promise<void> {
-  if (isDemo(thread)) return;
-  try {
-    await sendDirect(thread, message);
-  } catch (error) {
-    alert(`ارسال عکس به سرور نشد: ${messageOf(error) || "خطا"}`);
   }
 }
 

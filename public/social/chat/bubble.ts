@@ -7,7 +7,7 @@ import { PelmaroAPIConfig } from "../../core/social/api-config.ts";
 import { kindOf } from "../../core/social/chat-kinds.ts";
 import { type ChatMessage, isWithdrawn } from "../../core/social/chat-records.ts";
 import { isOwn } from "../../core/social/chat-store.ts";
-import { isUnsent } from "../../core/social/chat-unsent.ts";
+import { findUnsent } from "../../core/social/chat-unsent.ts";
 import { openMediaViewer } from "../../media/media-viewer.ts";
 
 export function timeLabel(iso: string | null): string {
@@ -31,7 +31,9 @@ export const bubble = (message: ChatMessage) => html`
 
 function mark(message: ChatMessage) {
   if (!isOwn(message) || isWithdrawn(message)) return nothing;
-  if (!message.remoteId && isUnsent(message.id)) return html` · <span title="هنوز ارسال نشده">🕓</span>`;
+  const waiting = findUnsent(message.id);
+  if (!message.remoteId && waiting && !waiting.copied)
+    return html` · <span title="هنوز ارسال نشده">🕓</span>`;
   return message.seen ? html` · <span class="seen">✓✓</span>` : " · ✓";
 }
 
@@ -76,9 +78,14 @@ const LOOKS: Record<ChatKind, Look> = {
     }`,
 };
 
+const FILE_GONE = html`<small>فایل برای آزاد شدن حافظه پاک شد</small>`;
+
 function body(message: ChatMessage) {
-  const { type = "text", text, fileName } = message;
-  return own(LOOKS, type)?.(message, fileSource(message)) || said(text || fileName);
+  const { type = "text", text, fileName, fileGone } = message;
+  return (
+    own(LOOKS, type)?.(message, fileSource(message)) ||
+    html`${said(text || fileName)}${fileGone ? FILE_GONE : nothing}`
+  );
 }
 
 /** Its line breaks are the sender's. */

@@ -3,7 +3,6 @@ import { live } from "lit-html/directives/live.js";
 import { repeat } from "lit-html/directives/repeat.js";
 import { getText, setText, takeText } from "../../common/texts.ts";
 import { ChatStore } from "../../core/social/chat-store.ts";
-import { sendDirect } from "../../core/social/direct-copy.ts";
 import { byId, typedIn } from "../../ui/dom.ts";
 import { face } from "../../ui/face.ts";
 import { onLongPress } from "../../ui/long-press.ts";
@@ -143,9 +142,7 @@ function sendSticker(sticker: string) {
   const { thread } = room;
   stickersOpen = false;
   if (!thread) return;
-  const message = sendInto(thread, "", { type: "sticker", sticker });
-  if (!message) return alert(NO_ROOM);
-  sendDirect(thread, message).catch(() => {});
+  if (!sendInto(thread, "", { type: "sticker", sticker })) alert(NO_ROOM);
 }
 
 function keepDraft(text: string): void {
@@ -170,12 +167,10 @@ function sendTyped() {
   if (!thread || !text) return;
   keepDraft("");
   stickersOpen = false;
-  const message = sendInto(thread, text, { type: "text" });
-  if (!message) {
+  if (!sendInto(thread, text, { type: "text" })) {
     keepDraft(text);
     draw();
     return alert(NO_ROOM);
   }
-  sendDirect(thread, message).catch(() => {});
   answerAsDemo(thread, text);
 }

@@ -1,7 +1,14 @@
-import type { PostSlide } from "../core/community/posts.ts";
-import { PelmaroMedia } from "../media/media-store.ts";
-import { encodeJpeg, estimatedBytes, loadElement, readAsDataUrl, release, scaled } from "../media/picture.ts";
-import { type Recording, rerecorded } from "../media/video.ts";
+import type { PostSlide } from "../../core/community/posts.ts";
+import { PelmaroMedia } from "../../media/media-store.ts";
+import {
+  encodeJpeg,
+  estimatedBytes,
+  loadElement,
+  readAsDataUrl,
+  release,
+  scaled,
+} from "../../media/picture.ts";
+import { type Recording, rerecorded } from "../../media/video.ts";
 
 /** Makes slides small enough for the server. */
 

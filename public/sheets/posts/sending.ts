@@ -1,35 +1,41 @@
 import { html, nothing } from "lit-html";
-import { messageOf } from "../common/errors.ts";
-import { idText } from "../common/ids.ts";
-import { isObject, type Json } from "../common/json.ts";
-import { onlineService } from "../core/community/engage.ts";
-import { findOwnPost, linkToServer, noteUpload } from "../core/community/own-posts.ts";
-import type { PortfolioPost, PostSlide } from "../core/community/posts.ts";
+import { isPassing, messageOf } from "../../common/errors.ts";
+import { idText } from "../../common/ids.ts";
+import { isObject, type Json } from "../../common/json.ts";
+import { onlineService } from "../../core/community/engage.ts";
+import { findOwnPost, linkToServer, noteUpload } from "../../core/community/own-posts.ts";
+import type { PortfolioPost, PostSlide } from "../../core/community/posts.ts";
 import {
   forgetSending,
-  isPassing,
   postsToSend,
   rememberDeletion,
   rememberSending,
   sendDeletions,
-} from "../core/community/unsent.ts";
-import { getViewer } from "../core/community/viewer.ts";
-import { sessionToken } from "../core/social/session.ts";
+} from "../../core/community/unsent.ts";
+import { getViewer } from "../../core/community/viewer.ts";
+import { sessionToken } from "../../core/social/session.ts";
 
 /** Brings the user's posts to the server, in the background: what was made or changed without a network goes later. */
 
 type Online = Awaited<ReturnType<typeof onlineService>>;
 
-let tell = () => {};
+/** Set where the posts are on show. */
+let tell: (() => void) | null = null;
 
 /** Sends what waits, now and whenever the network comes back. `changed` is told as posts get there or fail to. */
 export function startSending(changed: () => void): void {
   tell = changed;
-  const sendAll = () => {
-    for (const { id, refused } of postsToSend()) if (!refused) void sendPost(id);
-  };
-  sendAll();
-  window.addEventListener("online", sendAll);
+  void sendPosts();
+  window.addEventListener("online", sendPosts);
+}
+
+let running: Promise<unknown> | null = null;
+
+/** Sends all that waits. */
+export async function sendPosts(): Promise<void> {
+  running ??= Promise.all(postsToSend().map(({ id, refused }) => !refused && sendPost(id)));
+  await running;
+  running = null;
 }
 
 /** One post after another: each change of a post follows the last, and a cheap phone shrinks one video at a time. */
@@ -56,7 +62,7 @@ async function send(id: string): Promise<void> {
     console.warn("portfolio publish", error);
     if (!isPassing(error) && findOwnPost(id)) rememberSending(id, reasonOf(messageOf(error)));
   }
-  tell();
+  tell?.();
 }
 
 async function uploadPortfolioMedia(online: Online, postId: string, slide: PostSlide): Promise<Json> {
@@ -80,8 +86,9 @@ async function publishToServer(online: Online, post: PortfolioPost, media: Json[
   const { post: published } = await online.addPost({ ...content, name: getViewer().name });
   const serverId = isObject(published) ? idText(published.id) : "";
   if (!serverId) return;
-  if (linkToServer(id, serverId, (published as Json).media)) alert("نمونه کار روی سرور ثبت شد");
-  else if (!findOwnPost(id)) {
+  if (linkToServer(id, serverId, (published as Json).media)) {
+    if (tell) alert("نمونه کار روی سرور ثبت شد");
+  } else if (!findOwnPost(id)) {
     // taken away while it was on its way
     rememberDeletion(serverId);
     await sendDeletions(online.deletePost);
@@ -101,7 +108,7 @@ export function sendingNotice({ id }: PortfolioPost) {
   if (!waiting.refused) return html`<p class="muted">⏳ در انتظار ارسال به سرور</p>`;
   const again = () => {
     rememberSending(id);
-    tell();
+    tell?.();
     void sendPost(id);
   };
   return html`<p class="note-line warn">روی سرور ثبت نشد: ${waiting.refused}

@@ -1,0 +1,14 @@
+import { postsToSend } from "../core/community/unsent.ts";
+import { unsent } from "../core/social/chat-unsent.ts";
+
+/** Posts and messages that were made without a network. Their code is fetched only where there are any. */
+export async function sendOwn(): Promise<void> {
+  if (unsent().length) {
+    const { sendWaiting } = await import("../core/social/chat-sending.ts");
+    await sendWaiting();
+  }
+  if (postsToSend().some(({ refused }) => !refused)) {
+    const { sendPosts } = await import("../sheets/posts/sending.ts");
+    await sendPosts();
+  }
+}
