@@ -57,7 +57,6 @@ export function openDocumentPayment(choice: DocumentPayment): () => void {
   const owed = remain ?? 0;
   const state = {
     full: remain !== undefined,
-    locked: remain !== undefined,
     amount: remain ?? start.amount ?? 0,
     rest: "partial" as PaymentEntry["rest"],
     date: start.date || choice.day,
@@ -68,10 +67,10 @@ export function openDocumentPayment(choice: DocumentPayment): () => void {
   };
 
   const toggleFull = () => {
-    state.locked = state.full;
     if (state.full) state.amount = owed;
     else selectAmount();
   };
+  const selectAll = ({ target }: Event) => (target as HTMLInputElement).select();
   const selectAmount = () => {
     sheet.draw();
     byId<HTMLInputElement>(`${prefix}Amount`).select();
@@ -102,7 +101,7 @@ export function openDocumentPayment(choice: DocumentPayment): () => void {
       ${moneyField(choice.amountLabel ?? "مبلغ (تومان)", state, "amount", {
         id: `${prefix}Amount`,
         placeholder: choice.amountHint,
-        disabled: state.locked,
+        entered: selectAll,
         changed: typed,
       })}
       ${remain && state.amount > 0 && state.amount < remain ? restChoice() : ""}

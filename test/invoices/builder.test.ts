@@ -258,3 +258,54 @@ test("on a full store nothing typed is lost: the page says so, stays, and saves 
     [270_000],
   );
 });
+
+test("a rial invoice goes from one builder to the other, is saved as it is sent, and edited after it", async () => {
+  const { page, stored } = await builder({
+    store: {
+      ...{ savedInvoices: [], jobs: [] },
+      invoice: [row],
+      invoiceCustomerId: "sara",
+      invoiceSettings: { currency: "ریال" },
+    },
+  });
+  // the catalogue's prices are toman
+  assert.equal(await page.textContent("#vPayable"), "۱٬۷۰۰٬۰۰۰ ریال");
+  const address = (name: string) => new URL(name, page.url()).href;
+  await page.evaluate(() => localStorage.setItem("invoiceSettings", JSON.stringify({ currency: "تومان" })));
+  for (const name of [
+    "invoice_nostalgic.html",
+    "invoice_select.html?mode=modern",
+    "invoice_nostalgic.html",
+  ]) {
+    await page.goto(address(name));
+    assert.match((await page.textContent("#mainContent"))!, /قابل پرداخت\s*(1,700,000|۱٬۷۰۰٬۰۰۰) ریال/, name);
+  }
+  assert.equal(await page.inputValue("[name=price]"), "850,000");
+
+  await page.click("#viewBtn");
+  await page.waitForURL(/invoice_view/);
+  await page.evaluate("AndroidShare.printHtml = (name, html) => { window.printed = html; }");
+  const print = async () => {
+    await page.click("#exportButton");
+    await page.click("text=چاپ / ذخیره PDF");
+    await page.waitForFunction("window.printed");
+    assert.match(await page.evaluate<string>("printed"), /۱٬۷۰۰٬۰۰۰ ریال/);
+  };
+  await print();
+  await print();
+  const [invoice, ...others] = await stored<Invoice[]>("savedInvoices");
+  assert.deepEqual(
+    [invoice?.total, invoice?.currency, invoice?.customerId, others],
+    [1_700_000, "ریال", "sara", []],
+  );
+  const owed = async () => (await stored<{ amount: number }[]>("ledger")).map(({ amount }) => amount);
+  assert.deepEqual(await owed(), [170_000]);
+
+  await page.click("text=بازگشت به ساخت فاکتور");
+  await page.waitForURL(/invoice_nostalgic.*edit=1/);
+  await page.fill("[name=qty]", "3");
+  await page.click("#saveBtn");
+  await page.waitForURL(/invoices_list/);
+  assert.match((await page.textContent("#invoiceList"))!, /۲۵۵٬۰۰۰ تومان/);
+  assert.deepEqual([(await stored("savedInvoices")).length, await owed()], [1, [255_000]]);
+});

@@ -220,8 +220,8 @@ function drop(keys: readonly string[]): void {
   for (const key of keys) if (getText(key)) AppDB.remove(key);
 }
 
-/** Drops the draft of this invoice; that of the other kind stays. */
-export function dropSheet({ stored }: OpenSheet): void {
+/** Drops the draft of an edited invoice, or that of the new one; the other kind stays. */
+export function dropSheet(stored: Pick<Invoice, "id"> | null): void {
   AppDB.remove("editInvoiceId");
   if (stored) edits.drop(stored.id);
   else drop(["nostalgicInvoiceDraft", "invoiceDraft", "invoice", ...HANDED_OVER]);

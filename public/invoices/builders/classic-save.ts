@@ -44,11 +44,11 @@ export function doCancel(): void {
 /** Nothing that still happens on the page may bring the draft back. */
 function leave(): void {
   onChange(() => {});
-  dropSheet(open);
+  dropSheet(open.stored);
   leaveForList();
 }
 
-function classicQuestion({
+export function classicQuestion({
   current,
   invTotal,
   amountIfAdd,

@@ -243,8 +243,8 @@ function storeDraft({ form, stored, id }: OpenInvoice, options: PutOptions): boo
   return safe;
 }
 
-/** Drops the draft of this invoice; that of the other kind stays. */
-export function dropDraft({ stored }: OpenInvoice): void {
+/** Drops the draft of an edited invoice, or that of the new one; the other kind stays. */
+export function dropDraft(stored: Pick<Invoice, "id"> | null): void {
   AppDB.remove("editInvoiceId");
   if (stored) edits.drop(stored.id);
   else for (const key of [NEW_DRAFT, "invoice", "nostalgicInvoiceDraft", ...HANDED_OVER]) AppDB.remove(key);

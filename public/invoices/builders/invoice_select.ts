@@ -17,13 +17,13 @@ const LONG_PRESS_MS = 420;
 
 function previewInvoice(): void {
   if (!hasLines() || !keepDraft(page, true)) return;
-  const record = { ...currentRecord("preview"), title: page.form.title || "فاکتور" };
+  const record = currentRecord("preview");
   openPreview(page.stored && page.id ? { ...record, editing: page.id } : record);
 }
 
 function cancelInvoice(): void {
   if (page.form.items.length && !confirm("فاکتور لغو شود و پیشنویس پاک شود؟")) return;
-  dropDraft(page);
+  dropDraft(page.stored);
   leaveForList();
 }
 

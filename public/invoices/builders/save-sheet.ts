@@ -24,7 +24,7 @@ const menu = listSheet("saveSheet", () => {
 function saveInvoice(): void {
   if (!hasLines()) return;
   saveRecord(currentRecord(page.id ?? newInvoiceId()), jobAmountQuestion, () => {
-    dropDraft(page);
+    dropDraft(page.stored);
     leaveForList();
   });
 }

@@ -1,7 +1,7 @@
 import { render as draw, html } from "lit-html";
 import { publish } from "../../common/publish.ts";
 import type { Invoice } from "../../common/records.ts";
-import { getText, isolated } from "../../common/texts.ts";
+import { getText, isolated, setText } from "../../common/texts.ts";
 import { findInvoice } from "../../core/invoices/invoice.ts";
 import { Accounting } from "../../core/ledger/accounting.ts";
 import { NativeIO } from "../../media/native-io.ts";
@@ -10,6 +10,7 @@ import { editInvoice, openCustomer, openPage, type Preview, returnToBuilder } fr
 import { startScreen } from "../../shell/screen.ts";
 import { byId } from "../../ui/dom.ts";
 import { listSheet } from "../../ui/drawn-sheet.ts";
+import { toast } from "../../ui/toast.ts";
 import { buildPrintDocument, InvoiceTemplates } from "./invoice-template.ts";
 import { linkedJobLabel, openJobLink, unlinkJob } from "./job-link.ts";
 import { fitToScreen, lengthOf, printedPages, showPages } from "./paper-pages.ts";
@@ -23,6 +24,8 @@ const PREVIEW = "previewInvoice";
 let inv: Invoice | null = null;
 /** The invoice comes from a builder and is not saved yet. */
 let previewOnly = false;
+/** The preview that was saved here: the way back to its builder leads to an edit. */
+let sent: Preview | null = null;
 
 const doc = () => byId("doc");
 
@@ -81,6 +84,11 @@ function buttons() {
   if (previewOnly) {
     return html`<button class="btn-primary" type="button" @click=${backFromPreview}>بازگشت به ساخت فاکتور</button>`;
   }
+  if (sent) {
+    return html`
+      <button class="btn-primary" type="button" @click=${payInv}>پرداخت</button>
+      <button class="btn-neutral" type="button" @click=${backFromPreview}>بازگشت به ساخت فاکتور</button>`;
+  }
   return html`
     <button class="btn-primary" type="button" @click=${payInv}>پرداخت</button>
     <button class="btn-neutral" type="button" @click=${editInv}>ویرایش</button>
@@ -93,17 +101,32 @@ const payInv = () => inv && payOrCorrect(inv.id, null, load);
 
 function backFromPreview(): void {
   sessionStorage.removeItem(PREVIEW);
-  returnToBuilder(inv as Preview);
+  returnToBuilder(sent ?? (inv as Preview));
 }
 
 function openExportSheet(): void {
   openActions("exportSheet", "چاپ / ارسال", [
-    ["چاپ / ذخیره PDF", printInvoice],
-    ["ذخیره تصویر", () => savePicture("save")],
-    ["ارسال تصویر", () => savePicture("share")],
-    ["ارسال متن فاکتور", () => inv && shareInvoiceText(inv)],
+    ["چاپ / ذخیره PDF", onceSaved(printInvoice)],
+    ["ذخیره تصویر", onceSaved(() => savePicture("save"))],
+    ["ارسال تصویر", onceSaved(() => savePicture("share"))],
+    ["ارسال متن فاکتور", onceSaved(() => inv && shareInvoiceText(inv))],
   ]);
 }
+
+/** What reaches the customer is saved first: he owes it, and its number is taken. */
+const onceSaved = (send: () => unknown) => async () => {
+  if (!previewOnly) return send();
+  const preview = inv as Preview;
+  const { savePreview } = await import("../builders/save-preview.ts");
+  savePreview(preview, (id) => {
+    sent = { ...preview, editing: id };
+    setText("viewInvoiceId", id);
+    sessionStorage.removeItem(PREVIEW);
+    load();
+    toast("فاکتور ذخیره شد");
+    send();
+  });
+};
 
 function printInvoice(): void {
   if (!inv) return;
