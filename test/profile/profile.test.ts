@@ -120,9 +120,9 @@ test("a payment on one invoice, its rest forgiven", async () => {
   await page.click(".inv-card", { button: "right" });
   await page.getByRole("button", { name: "ثبت / اصلاح پرداخت" }).click();
   const amount = page.locator("#invPayAmount");
-  assert.deepEqual([await amount.inputValue(), await amount.isDisabled()], ["500,000", true]);
-  await page.getByText("تسویه کل مبلغ").click();
+  assert.equal(await amount.inputValue(), "500,000");
   await amount.fill("400000");
+  assert.equal(await page.isChecked("#invPayFull"), false);
   await page.getByText("مابقی تخفیف داده شد").click();
   await page.getByRole("button", { name: "ذخیره" }).click();
   await page.waitForFunction(() => !document.querySelector("#invPayOverlay"));
