@@ -2,7 +2,7 @@ import { randomInt, randomUUID } from "node:crypto";
 import { readdirSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { isObject } from "../../public/common/json.ts";
-import { COLLECTIONS } from "../../public/common/team-collections.ts";
+import { COLLECTIONS, WORKER_RECORDS } from "../../public/common/team-collections.ts";
 import { readJsonFile, writeJsonFile } from "../../server/json-file.ts";
 import { appendJsonLine, readJsonLines } from "../../server/json-lines.ts";
 import { isTooDeep } from "../../server/nesting.ts";
@@ -21,8 +21,17 @@ interface Team {
   /** The time of the last change; no two changes share one. */
   changed: number;
   /** A list, so that a collection's name is never a property of an object. */
-  collections: { name: string; changed: number; records: StoredRecord[] }[];
+  collections: {
+    name: string;
+    changed: number;
+    records: StoredRecord[];
+    /** When each of the records was changed. */
+    times: number[];
+  }[];
 }
+
+/** These two say one thing together: phones get both or neither. */
+const WORKERS: readonly string[] = ["workers", WORKER_RECORDS];
 
 /** One change to a team's records. */
 interface Operation {
@@ -49,6 +58,8 @@ export function openTeams(folder: string) {
   };
   const teams = storedTeams(base);
   for (const team of teams) {
+    // older files don't know when a record was changed
+    for (const one of team.collections) one.times ??= one.records.map(() => one.changed);
     const operations = readJsonLines<Operation>(logOf(team));
     for (const operation of operations) applyTo(team, operation);
     if (operations.length) save(team);
@@ -109,8 +120,13 @@ export function openTeams(folder: string) {
     pull(userId: string, teamId: string, since: string) {
       const { collections, changed } = teamOf(teamId, userId);
       const last = Date.parse(since) || 0;
-      const news = collections.filter((collection) => collection.changed > last);
-      const empty = last || !changed ? [] : COLLECTIONS.map((name) => [name, []]);
+      const isNew = ({ name, changed }: { name: string; changed: number }): boolean =>
+        changed > last ||
+        (WORKERS.includes(name) &&
+          collections.some((one) => WORKERS.includes(one.name) && one.changed > last));
+      const news = collections.filter(isNew);
+      const named = news.some(({ name }) => WORKERS.includes(name)) ? WORKERS : [];
+      const empty = (last || !changed ? named : [...COLLECTIONS, WORKER_RECORDS]).map((name) => [name, []]);
       return {
         collections: Object.fromEntries([...empty, ...news.map(({ name, records }) => [name, records])]),
         serverTime: new Date(changed).toISOString(),
@@ -120,6 +136,8 @@ export function openTeams(folder: string) {
     apply(userId: string, teamId: string, sent: Record<string, unknown>): void {
       const team = teamOf(teamId, userId);
       const operation = checked(sent);
+      const last = Date.parse(textOf(sent.since));
+      if (last && changedAt(team, operation) > last) throw new Refusal(409, "RECORD_CHANGED");
       appendJsonLine(logOf(team), operation);
       applyTo(team, operation);
     },
@@ -150,12 +168,19 @@ function checked({ type, collection, recordId, data }: Record<string, unknown>):
 
 function applyTo(team: Team, { type, collection, recordId, data }: Operation): void {
   let target = team.collections.find(({ name }) => name === collection);
-  if (!target) team.collections.push((target = { name: collection, changed: 0, records: [] }));
+  if (!target) team.collections.push((target = { name: collection, changed: 0, records: [], times: [] }));
   const found = target.records.findIndex(({ id }) => String(id) === recordId);
   const at = found < 0 ? target.records.length : found;
-  if (type === "delete") target.records.splice(at, 1);
-  else target.records.splice(at, 1, data!);
   team.changed = target.changed = Math.max(Date.now(), team.changed + 1);
+  target.records.splice(at, 1, ...(type === "delete" ? [] : [data!]));
+  target.times.splice(at, 1, ...(type === "delete" ? [] : [target.changed]));
+}
+
+/** When a record was changed; 0 for one that is not there. */
+function changedAt({ collections }: Team, { collection, recordId }: Operation): number {
+  const found = collections.find(({ name }) => name === collection);
+  const at = found?.records.findIndex(({ id }) => String(id) === recordId) ?? -1;
+  return found?.times[at] ?? 0;
 }
 
 /** Without those that are easily taken for one another. */

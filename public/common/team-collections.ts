@@ -10,3 +10,6 @@ export const COLLECTIONS = [
   "expenses",
 ] as const;
 export type Collection = (typeof COLLECTIONS)[number];
+
+/** What each worker worked and was paid: a record for each, by his id. Phones of an earlier version know nothing of it. */
+export const WORKER_RECORDS = "workerRecords";

@@ -134,7 +134,8 @@ function unreadable(key: string): boolean {
 
 /** The keys that were met unreadable, here or by an earlier page. */
 function lostKeys(): string[] {
-  const aside = Object.keys(localStorage).filter((key) => key.startsWith(DAMAGED_PREFIX));
+  const keys = Array.from({ length: localStorage.length }, (_, i) => localStorage.key(i) ?? "");
+  const aside = keys.filter((key) => key.startsWith(DAMAGED_PREFIX));
   return [...damaged, ...aside.map((key) => key.slice(DAMAGED_PREFIX.length).replace(/_\d+$/, ""))];
 }
 

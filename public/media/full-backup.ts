@@ -1,5 +1,5 @@
 import { AppDB } from "../core/db.ts";
-import { EXCHANGED, noteRestored } from "../core/social/team-send.ts";
+import { EXCHANGED, noteRestored } from "../core/social/team-state.ts";
 import { replaceStore, storedTexts } from "../core/whole-store.ts";
 
 /** All records of the application in one JSON file; the bodies in the media store are not part of it. */

@@ -5,9 +5,11 @@ import { COLLECTIONS } from "../common/team-collections.ts";
 import { setText } from "../common/texts.ts";
 import { PelmaroAuth } from "../core/social/auth-service.ts";
 import { accountId } from "../core/social/session.ts";
+import { enterWorkshop, exchange, type PullAnswer } from "../core/social/team-exchange.ts";
 import { toTeam } from "../core/social/team-records.ts";
-import { ACTIVE, call, getActiveId, hasExchanged, sendRecord, upload } from "../core/social/team-send.ts";
-import * as exchange from "./team-exchange.ts";
+import { call, sendRecord, serverOf } from "../core/social/team-send.ts";
+import { ACTIVE, getActiveId, hasExchanged } from "../core/social/team-state.ts";
+import { keepState } from "./former-state.ts";
 
 /** The shared workshop: who belongs to it, and the exchange of its records. */
 
@@ -40,14 +42,6 @@ function activeId(): string {
   return id;
 }
 
-const serverOf = (teamId: string): exchange.TeamServer => ({
-  send: (collection, change) => sendRecord(teamId, collection, change),
-  pull: (since) => {
-    const query = since && `?since=${encodeURIComponent(since)}`;
-    return call(`team/${encodeURIComponent(teamId)}/sync/pull${query}`);
-  },
-});
-
 /** The exchange under way; a second one waits for it. */
 let running: Promise<unknown> | null = null;
 
@@ -62,8 +56,12 @@ async function alone<T>(step: () => Promise<T>): Promise<T> {
   }
 }
 
-async function pull(teamId = activeId()): Promise<exchange.PullAnswer> {
-  const answer = await alone(() => exchange.pull(teamId, serverOf(teamId)));
+async function pull(teamId = activeId()): Promise<PullAnswer> {
+  const answer = await alone(() =>
+    hasExchanged(teamId)
+      ? exchange(teamId, serverOf(teamId))
+      : enterWorkshop(teamId, serverOf(teamId), keepState),
+  );
   const detail = { teamId, serverTime: answer.serverTime };
   window.dispatchEvent(new CustomEvent("pelmaro-team-pulled", { detail }));
   return answer;
@@ -102,13 +100,14 @@ export const PelmaroTeam = {
     const recordId = idText(data?.id);
     const kind = type === "delete" ? "delete" : "upsert";
     if (!recordId && kind !== "delete") return { ok: false, reason: "NO_ID" };
-    return { ok: true, id: await sendRecord(teamId, known, { type: kind, recordId, data, mark: "" }) };
+    return { ok: true, id: await sendRecord(teamId, known, { type: kind, recordId, data }) };
   },
 
-  /** The first upload: every record of the phone. */
+  /** The first upload sends every record of the phone, a later one what was changed since. */
   async seedFromLocal(): Promise<{ ok: true; count: number }> {
     const teamId = activeId();
-    return { ok: true, count: await alone(() => upload(teamId, serverOf(teamId))) };
+    const { sent } = await alone(() => exchange(teamId, serverOf(teamId)));
+    return { ok: true, count: sent };
   },
 
   startPolling(interval = POLL_MS): void {

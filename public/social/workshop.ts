@@ -1,15 +1,25 @@
 import { html, nothing, render } from "lit-html";
 import { messageOf } from "../common/errors.ts";
+import { AppDB } from "../core/db.ts";
 import { PelmaroAuth } from "../core/social/auth-service.ts";
 import { sessionToken } from "../core/social/session.ts";
 import { openPage } from "../shell/links.ts";
 import { startScreen } from "../shell/screen.ts";
 import { byId } from "../ui/dom.ts";
 import { field } from "../ui/fields.ts";
-import { bringBack, type FormerState, formerStates } from "./team-exchange.ts";
+import { bringBack, type FormerState, formerStates } from "./former-state.ts";
 import { PelmaroTeam, type Team } from "./team-service.ts";
 
 /** The workshop that several phones share. */
+
+declare module "../core/stored-keys.ts" {
+  interface StoredValues {
+    /** The workshop as the server last told of it. */
+    pelmaro_team_card: Team;
+  }
+}
+
+const CARD = "pelmaro_team_card";
 
 const state = {
   message: "",
@@ -177,11 +187,15 @@ async function refreshActive(): Promise<void> {
   const teams = await PelmaroTeam.mine();
   state.others = teams;
   state.team = active ? (teams.find(({ id }) => String(id) === active) ?? teams[0] ?? null) : null;
-  if (state.team) PelmaroTeam.setActive(String(state.team.id));
+  if (!state.team) return;
+  PelmaroTeam.setActive(String(state.team.id));
+  AppDB.put(CARD, state.team, { refused: "" });
 }
 
 async function boot(): Promise<void> {
   if (!sessionToken()) return say("وارد حساب آنلاین نشدهای", true);
+  const known = AppDB.get(CARD);
+  if (!state.team && known && String(known.id) === PelmaroTeam.getActiveId()) state.team = known;
   say("");
   try {
     await refreshActive();

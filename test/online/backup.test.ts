@@ -212,6 +212,21 @@ test("a phone without room keeps its own, and sends nothing over what did not fi
   assert.deepEqual(ids("customers"), ["c2", "c1"]);
 });
 
+test("records whose text was damaged come back from the slot, and are deleted nowhere", async () => {
+  take("a", { customers: [customer("c1"), customer("c2")] });
+  await pushBackup(server());
+  store.setItem("customers", '[{"id":"c1"');
+  AppDB.invalidate();
+  AppDB.append("customers", customer("c3"));
+  await pushBackup(server());
+  assert.deepEqual(ids("customers")!.sort(), ["c1", "c2", "c3"]);
+  AppDB.drop("customers", "c2");
+  await pushBackup(server());
+  take("b");
+  await pullBackup(server());
+  assert.deepEqual(ids("customers")!.sort(), ["c1", "c3"]);
+});
+
 test("a server that has lost its data gets it again", async () => {
   take("a", { customers: [customer("c1")] });
   await pushBackup(server());

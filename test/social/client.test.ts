@@ -75,7 +75,7 @@ test("a page in the place of an answer signs nobody in, and takes nothing for th
   const asks = [
     () => PelmaroAuth.login("a", "b"),
     () => PelmaroAuth.requestOTP("0912"),
-    () => sendRecord("t", "customers", { type: "upsert", recordId: "c", data: { id: "c" }, mark: "" }),
+    () => sendRecord("t", "customers", { type: "upsert", recordId: "c", data: { id: "c" } }),
   ];
   answer = () => ({ body: "\n<html>به شبکه هتل خوش آمدید" });
   for (const ask of asks) await assert.rejects(ask(), { message: NO_ANSWER });

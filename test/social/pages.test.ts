@@ -93,6 +93,13 @@ test("a workshop's code brings its records to another phone, whose own can be br
   await boss.page.getByRole("button", { name: "بروزرسانی الان" }).click();
   await boss.page.getByText("داده از سرور گرفته شد").waitFor();
   assert.equal((await boss.stored("customers")).length, 2);
+
+  // without a network the card tells of the workshop as it was
+  await boss.context.route("**/api/**", (route) => route.abort());
+  await boss.page.reload();
+  await boss.page.getByText("سرور پاسخ نداد").waitFor();
+  assert.equal(await boss.page.locator(".invite-code").textContent(), code);
+  boss.errors.length = 0; // the browser reports the requests that failed
 });
 
 test("what the server refuses is said, and what was typed stays", async () => {

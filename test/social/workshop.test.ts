@@ -4,14 +4,18 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { after, beforeEach, mock, test } from "node:test";
 import { openTeams, type Teams } from "../../host/accounts/teams.ts";
+import type { Json } from "../../public/common/json.ts";
 import { AppDB } from "../../public/core/db.ts";
 import { Accounting } from "../../public/core/ledger/accounting.ts";
 import { editPayment, findPayment, savePayment } from "../../public/core/receipts.ts";
-import { hasExchanged, upload } from "../../public/core/social/team-send.ts";
+import { enterWorkshop, exchange, type TeamServer } from "../../public/core/social/team-exchange.ts";
+import { hasExchanged } from "../../public/core/social/team-state.ts";
 import { AppTrash } from "../../public/core/trash/trash.ts";
+import { plainDay, storeDay } from "../../public/core/workers/days.ts";
+import { payWorker } from "../../public/core/workers/payments.ts";
 import { buildPayload, checkBackup, restoreBackup } from "../../public/media/full-backup.ts";
 import { type MediaRecord, PelmaroMedia } from "../../public/media/media-store.ts";
-import { bringBack, formerStates, pull, type TeamServer } from "../../public/social/team-exchange.ts";
+import { bringBack, formerStates, keepState } from "../../public/social/former-state.ts";
 import { phone, seed, stored } from "../store.ts";
 
 /** Two phones and the server between them. */
@@ -58,11 +62,15 @@ function take(next: Phone): TeamServer {
   current = next;
   seed(next.texts);
   return {
-    send: async (collection, { type, recordId, data }) =>
-      teams.apply(next.user, team, { type, collection, recordId, data }),
+    send: async (collection, operation, since) =>
+      teams.apply(next.user, team, JSON.parse(JSON.stringify({ ...operation, collection, since }))),
     pull: async (since) => JSON.parse(JSON.stringify(teams.pull(next.user, team, since))),
   };
 }
+
+const upload = async (id: string, server: TeamServer) => (await exchange(id, server)).sent;
+const pull = (id: string, server: TeamServer) =>
+  hasExchanged(id) ? exchange(id, server) : enterWorkshop(id, server, keepState);
 
 const ids = (key: string) => stored<{ id: string }[]>(key).map(({ id }) => id);
 const customer = (id: string, name = id) => ({ id, name, phone: "" });
@@ -88,6 +96,111 @@ test("what either phone changes reaches the other, and no change is lost between
   assert.deepEqual(names(), ["new", "اکبر", "بهار"]);
   await pull(team, take(ali));
   assert.deepEqual(names(), ["new", "اکبر", "بهار"]);
+});
+
+test("two phones change one customer and one job: both changes stay, and only what changed is sent", async () => {
+  const job = { id: "j", title: "سیم کشی", workDays: [] };
+  const boss = phoneOf("u_boss", { customers: [customer("c"), customer("d")], jobs: [job] });
+  const ali = phoneOf("u_ali", {});
+  await upload(team, take(boss));
+  await pull(team, take(ali));
+  AppDB.change("customers", "c", { address: "کرج" });
+  AppDB.change("jobs", "j", { workDays: [{ id: "wd1", date: "2025-01-02" }] });
+  await pull(team, take(ali));
+  const server = take(boss);
+  AppDB.change("customers", "c", { notes: "زنگ دوم" });
+  AppDB.change("jobs", "j", { workDays: [{ id: "wd2", date: "2025-01-03" }] });
+  assert.equal(await upload(team, server), 2);
+  assert.equal(await upload(team, server), 0, "pressed again it sends no old copies");
+  for (const one of [boss, ali]) {
+    await pull(team, take(one));
+    const { address, notes } = AppDB.findById("customers", "c")!;
+    assert.deepEqual([address, notes], ["کرج", "زنگ دوم"]);
+    assert.deepEqual(
+      AppDB.list("jobs")[0]!
+        .workDays!.map(({ id }) => id)
+        .sort(),
+      ["wd1", "wd2"],
+    );
+  }
+});
+
+test("a change that arrives between another phone's look and its answer is not written over", async () => {
+  const boss = phoneOf("u_boss", { customers: [customer("c")] });
+  const ali = phoneOf("u_ali", {});
+  await upload(team, take(boss));
+  await pull(team, take(ali));
+  const server = take(boss);
+  AppDB.change("customers", "c", { notes: "زنگ دوم" });
+  let first = true;
+  await exchange(team, {
+    ...server,
+    async send(...one) {
+      const data = { ...customer("c"), address: "کرج" };
+      if (first) teams.apply("u_ali", team, { type: "upsert", collection: "customers", recordId: "c", data });
+      first = false;
+      return server.send(...one);
+    },
+  });
+  await pull(team, take(ali));
+  const { address, notes } = AppDB.findById("customers", "c")!;
+  assert.deepEqual([address, notes], ["کرج", "زنگ دوم"]);
+});
+
+test("a shared worker's days and pay travel with him; a day that both phones logged is one", async () => {
+  const boss = phoneOf("u_boss", { workers: [{ id: "w", name: "کریم", payType: "daily", wage: 900 }] });
+  const ali = phoneOf("u_ali", {});
+  await upload(team, take(boss));
+  await pull(team, take(ali));
+  const day = (id: string, date: string) => ({ id, date, ...plainDay("full", 8) });
+  storeDay("w", day("a1", "2025-01-02"));
+  storeDay("w", day("a2", "2025-01-03"));
+  take(boss);
+  storeDay("w", day("b1", "2025-01-02"));
+  payWorker(AppDB.findById("workers", "w")!, { amount: 500, note: "", date: "2025-01-04", receipt: null });
+  for (const one of [boss, ali, boss, ali]) await pull(team, take(one));
+  for (const one of [boss, ali]) {
+    take(one);
+    assert.deepEqual(
+      AppDB.list("workerAttendance_w")
+        .map(({ date }) => date)
+        .sort(),
+      ["2025-01-02", "2025-01-03"],
+    );
+    assert.deepEqual(
+      AppDB.list("workerPayments_w").map(({ amount }) => amount),
+      [500],
+    );
+  }
+});
+
+test("a server and a member of an earlier version cost nobody his worker's days", async () => {
+  const boss = phoneOf("u_boss", { workers: [{ id: "w", name: "کریم" }], workerAttendance_w: [{ id: "d" }] });
+  const server = take(boss);
+  const older: TeamServer = {
+    send: (collection, operation) =>
+      collection !== "workerRecords"
+        ? server.send(collection, operation, "")
+        : Promise.reject(new Error("نه")),
+    async pull(since) {
+      const { workerRecords: _, ...collections } = (await server.pull(since)).collections as Json;
+      return { collections, serverTime: new Date().toISOString() };
+    },
+  };
+  await upload(team, older);
+  await pull(team, older);
+  assert.deepEqual(ids("workerAttendance_w"), ["d"]);
+
+  const { withRecords: _, ...state } = stored<any>("pelmaro_team_exchanged");
+  phone.setItem("pelmaro_team_exchanged", JSON.stringify(state));
+  await pull(team, server);
+  const ali = phoneOf("u_ali", {});
+  await pull(team, take(ali));
+  assert.deepEqual(ids("workerAttendance_w"), ["d"], "after an update they follow");
+  const data = { id: "w", name: "کریم رضایی" };
+  teams.apply("u_ali", team, { type: "upsert", collection: "workers", recordId: "w", data });
+  await pull(team, take(boss));
+  assert.deepEqual([AppDB.list("workers")[0]!.name, ids("workerAttendance_w")], [data.name, ["d"]]);
 });
 
 test("what two phones were paid for one job counts together on both", async () => {
@@ -254,15 +367,15 @@ test("workers keep their days and pay, and everybody is himself", async () => {
   assert.deepEqual(
     workers.map(({ name, isSelf }) => [name, !!isSelf]),
     [
-      ["رئیس", false],
-      ["کریم", false],
       ["علی", true],
       ["حسن", false],
+      ["رئیس", false],
+      ["کریم", false],
     ],
   );
   assert.deepEqual(ids("ledger"), ["l1"]);
   const [shared] = stored<any[]>("jobs");
-  assert.deepEqual([shared.workerIds, shared.workerFixedPay], [[workers[0].id], { [workers[0].id]: 7 }]);
+  assert.deepEqual([shared.workerIds, shared.workerFixedPay], [[workers[2].id], { [workers[2].id]: 7 }]);
 
   await pull(team, take(ali)); // his own worker is sent
   await pull(team, take(current!));

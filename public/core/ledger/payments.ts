@@ -178,11 +178,7 @@ export function restorePaymentToLedger(payment?: Payment | null): boolean {
   if (!payment) return false;
   return change(() => {
     const { customerId } = payment;
-    const paymentId = idText(payment.id);
-    const ledgerId = payment.ledgerId || (paymentId && `led_${paymentId}`);
-    const rows = rowsOfPayment(paymentId, ledgerId);
-    if (rows.length) reviveLatest(rows, moneyOf(payment) > 0);
-    else if (customerId) bookAgain(payment, ledgerId);
+    revivePayment(payment);
     // nobody's invoice may have got its customer meanwhile
     const owners = (payment.allocations ?? []).map((share) => documentOwner(share?.type, share?.refId));
     for (const id of new Set([customerId, ...owners])) {
@@ -190,6 +186,15 @@ export function restorePaymentToLedger(payment?: Payment | null): boolean {
     }
     return true;
   }, false);
+}
+
+/** As `restorePaymentToLedger`, before anything is worked out from it. */
+export function revivePayment(payment: Payment): void {
+  const paymentId = idText(payment.id);
+  const ledgerId = payment.ledgerId || (paymentId && `led_${paymentId}`);
+  const rows = rowsOfPayment(paymentId, ledgerId);
+  if (rows.length) reviveLatest(rows, moneyOf(payment) > 0);
+  else if (payment.customerId) bookAgain(payment, ledgerId);
 }
 
 /** A payment that was booked more than once has a set of rows for each time: only the last of each counts again. */

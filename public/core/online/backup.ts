@@ -3,6 +3,10 @@ import { messageOf } from "../../common/errors.ts";
 import { idText } from "../../common/ids.ts";
 import type { Json } from "../../common/json.ts";
 import { AppDB } from "../db.ts";
+import { timesLost } from "../exchange/lost.ts";
+import { exchanged as exchangedIn, hasChanged, marksOf, marksText, readMarks } from "../exchange/marks.ts";
+import { fromRows, type Rows } from "../exchange/rows.ts";
+import { settleExchange } from "../exchange/settle.ts";
 import { LEDGER_VERSION } from "../ledger/keys.ts";
 import { ledgerVersion, migrateIfNeeded } from "../ledger/migration.ts";
 import { isAdmin } from "../role.ts";
@@ -18,8 +22,6 @@ import {
   presentRows,
   saveExchange,
 } from "./exchanged.ts";
-import { fromRows, marksOf, marksText, type Rows, readMarks, sameMarks } from "./rows.ts";
-import { settleConflicts } from "./settle.ts";
 import { takeBackup } from "./take-backup.ts";
 
 /** The exchange of the phone's records with the user's backup slot. */
@@ -52,16 +54,21 @@ export async function pullBackup(server: BackupServer): Promise<Json> {
   // somebody else may have signed in while the request was on its way
   if (accountId() !== user) return answer;
   const taken = takeBackup(user, answer, since, mayPublish());
-  if (taken.conflicts) {
-    settleConflicts(taken.conflicts);
-  }
+  if (taken.news || taken.conflicts) settleExchange(taken.conflicts);
   if (taken.news) globalThis.dispatchEvent?.(new Event("pelmaro-data-changed"));
   return answer;
 }
 
 /** Whether the phone still has all that the last exchange brought. */
-const isWhole = ({ keys }: Exchange): boolean =>
-  BACKUP_KEYS.every((key) => !keys[key]?.missed && (!keys[key]?.rows || present(key).text !== null));
+const isWhole = (exchange: Exchange): boolean =>
+  !hasLost(exchange) && BACKUP_KEYS.every((key) => !exchange.keys[key]?.missed);
+
+/** Records have gone since without anybody deleting them. */
+const hasLost = ({ keys }: Exchange): boolean =>
+  BACKUP_KEYS.some((key) => {
+    const { rows = "", lost = 0 } = keys[key] ?? {};
+    return timesLost(key) > lost || (rows !== "" && present(key).text === null);
+  });
 
 /** Records of the time before the ledger enter it before another ledger joins it. */
 async function bringLedgerUpToDate(): Promise<void> {
@@ -74,7 +81,8 @@ export async function pushBackup(server: BackupServer): Promise<Json | null> {
   let answer: Json | null = null;
   for (let round = 0; round < MOST_ROUNDS; round++) {
     const user = signedInUser();
-    if (!exchangeOf(user)?.keys.categories) await pullBackup(server);
+    const known = exchangeOf(user);
+    if (!known?.keys.categories || hasLost(known)) await pullBackup(server);
     const exchange = exchangeOf(user);
     // without room for the marks nothing can be told to be unsent
     if (!exchange) throw new Error("NO_ROOM");
@@ -125,7 +133,7 @@ function unsent({ keys }: Exchange): Map<Key, Change> {
     const rows = presentRows(key);
     if (!rows) continue;
     const shared: Rows = new Map([...rows].filter(([id, row]) => !isApart(key, apart, id, row)));
-    if (sameMarks(marksOf(shared), readMarks(known.rows))) continue;
+    if (!hasChanged(shared, exchangedIn(readMarks(known.rows)))) continue;
     changes.set(key, { value: fromRows(shared, formOf(key)), rows: shared, print });
   }
   return changes;
@@ -141,7 +149,8 @@ function noteSent(user: string, before: Exchange, changes: Map<Key, Change>, { a
   const keys = { ...before.keys };
   for (const [key, { rows, print }] of changes) {
     if (key !== "categories") {
-      keys[key] = { rows: marksText(marksOf(rows)), apart: keys[key]!.apart, same: print };
+      const last = exchangedIn(readMarks(keys[key]!.rows));
+      keys[key] = { ...keys[key]!, rows: marksText(marksOf(key, rows, last)), same: print };
     }
   }
   saveExchange(user, { ...before, keys, at: typeof at === "string" ? at : null });

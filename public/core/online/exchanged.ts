@@ -3,18 +3,10 @@ import { fingerprint } from "../../common/fingerprint.ts";
 import { isObject } from "../../common/json.ts";
 import { own } from "../../common/own.ts";
 import { AppDB } from "../db.ts";
+import { contentMark, type Marks, marksText, readMarks, rowMark } from "../exchange/marks.ts";
+import { type Form, type Rows, rowsOf } from "../exchange/rows.ts";
 import type { StoredValues } from "../stored-keys.ts";
 import { storedText } from "../whole-store.ts";
-import {
-  contentMark,
-  type Form,
-  type Marks,
-  marksText,
-  type Rows,
-  readMarks,
-  rowMark,
-  rowsOf,
-} from "./rows.ts";
 
 /** What each user last exchanged with his backup slot on this phone: whatever differs from it was changed here. */
 
@@ -29,6 +21,8 @@ export interface ExchangedKey {
   same: string;
   /** The phone had no room for the slot's rows: until they are in, nothing is sent over them. */
   missed?: true;
+  /** How often the phone could not read its rows until then. */
+  lost?: number;
 }
 
 export interface Exchange {

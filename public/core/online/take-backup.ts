@@ -3,9 +3,22 @@ import { fingerprint } from "../../common/fingerprint.ts";
 import { isObject, type Json } from "../../common/json.ts";
 import { eachPostOnce } from "../community/merge-posts.ts";
 import { AppDB } from "../db.ts";
+import { type Conflicts, conflictsIn, type JoinedKey } from "../exchange/conflicts.ts";
+import { timesLost } from "../exchange/lost.ts";
+import {
+  contentMark,
+  contentsOf,
+  exchanged as exchangedIn,
+  hasChanged,
+  marksOf,
+  marksText,
+  readMarks,
+  rowMark,
+} from "../exchange/marks.ts";
+import { reconcile } from "../exchange/reconcile.ts";
+import { fromRows, type Rows, rowsOf, sameRows } from "../exchange/rows.ts";
 import { ACCOUNT_KEYS, isAccountKey, LEDGER_VERSION } from "../ledger/keys.ts";
 import { hasRecords } from "../workers/store.ts";
-import { type Conflicts, conflictsIn, type JoinedKey } from "./conflicts.ts";
 import {
   type Exchange,
   type ExchangedKey,
@@ -17,18 +30,6 @@ import {
   presentRows,
   saveExchange,
 } from "./exchanged.ts";
-import { reconcile } from "./reconcile.ts";
-import {
-  contentMark,
-  fromRows,
-  marksOf,
-  marksText,
-  type Rows,
-  readMarks,
-  rowMark,
-  rowsOf,
-  sameMarks,
-} from "./rows.ts";
 
 /** The accounts agree with each other: all of them are stored or none. */
 const GROUPS: readonly (readonly Key[])[] = [
@@ -110,22 +111,25 @@ function join(
   const known = readMarks(exchanged?.apart ?? "");
   const slot = rowsOf(given, formOf(key));
   const device = replaces ? null : presentRows(key);
-  const last = exchanged ? readMarks(exchanged.rows) : null;
+  const lost = timesLost(key);
+  const isKnown = exchanged && lost <= (exchanged.lost ?? 0);
+  const last = isKnown ? exchangedIn(readMarks(exchanged.rows)) : null;
   if (!slot) {
     // all of the phone's rows are still to be sent
     const rows = device ?? new Map();
     return {
       key,
-      exchanged: { ...NOTHING, apart: exchanged?.apart ?? "" },
+      exchanged: { ...NOTHING, ...(lost && { lost }), apart: exchanged?.apart ?? "" },
       device: rows,
-      slot: rows,
+      other: rows,
       last,
     };
   }
   const takesNoPart = (id: string, row: unknown) => isApart(key, known, id, row);
   const { rows, kept } = reconcile({
+    key,
     device,
-    slot,
+    other: slot,
     last,
     isOlder,
     isRecord: formOf(key) === "record",
@@ -142,20 +146,22 @@ function join(
     else if (slot.has(id) || !takesNoPart(id, row)) shared.set(id, row);
     else if (mark) apart.set(rowMark(id), mark);
   }
-  const marks = marksOf(slot);
-  const isSent = sameMarks(marksOf(shared), marks);
-  const isNews = !sameMarks(marksOf(device ?? new Map()), marksOf(joined));
+  // a list that is only ever replaced is never joined part by part
+  const marks = replaces ? contentsOf(slot) : marksOf(key, slot, last ?? undefined);
+  const isSent = !hasChanged(shared, exchangedIn(marks));
+  const isNews = !sameRows(joined, device ?? new Map());
   const value = fromRows(joined, formOf(key));
   return {
     key,
     value: isNews ? value : undefined,
     exchanged: {
+      ...(lost && { lost }),
       rows: marksText(marks),
       apart: marksText(apart),
       same: isSent ? (isNews ? fingerprint(JSON.stringify(value)) : present(key).print) : "",
     },
     device: device ?? new Map(),
-    slot,
+    other: slot,
     last,
   };
 }

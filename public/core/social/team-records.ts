@@ -1,21 +1,13 @@
-import { fingerprint } from "../../common/fingerprint.ts";
 import { idText } from "../../common/ids.ts";
 import { isObject, type Json } from "../../common/json.ts";
+import type { AttendanceRecord } from "../../common/records.ts";
 import type { Collection } from "../../common/team-collections.ts";
+import { AppDB } from "../db.ts";
+import { WORKER_KEYS } from "../trash/entries.ts";
+import { sameDayOf } from "../workers/days.ts";
 import { SELF_WORKER_ID } from "../workers/self.ts";
 
-/** What a workshop's members share, and how a phone's records differ from what it last exchanged with them. */
-
-/** The records of a collection as last exchanged: a short mark of each one's content, by its id. */
-export type Marks = Record<string, string>;
-
-export interface Change {
-  type: "upsert" | "delete";
-  recordId: string;
-  data: Json | null;
-  /** The mark of what is sent; empty for a record that goes. */
-  mark: string;
-}
+/** The phone's records as the members of a workshop know them, and back. */
 
 /**
  * On every phone "wk_self" is the phone's own user. In the workshop each of them is a worker of his own: this is his
@@ -23,8 +15,11 @@ export interface Change {
  */
 const memberId = (account: string) => `${SELF_WORKER_ID}_${account}`;
 
-const renamed = (record: Json, from: string, to: string): Json =>
-  JSON.parse(JSON.stringify(record).replaceAll(JSON.stringify(from), () => JSON.stringify(to)));
+function renamed(record: Json, from: string, to: string): Json {
+  const text = JSON.stringify(record);
+  const name = JSON.stringify(from);
+  return text.includes(name) ? JSON.parse(text.replaceAll(name, () => JSON.stringify(to))) : record;
+}
 
 /** A record of this phone as the workshop's members know it. */
 export function toTeam(record: Json, account: string): Json {
@@ -34,65 +29,59 @@ export function toTeam(record: Json, account: string): Json {
 
 /** A record of the workshop as this phone keeps it. */
 export function fromTeam(record: Json, account: string): Json {
-  const { isSelf: _, selfProfile: __, ...shared } = renamed(record, SELF_WORKER_ID, memberId("other"));
-  const own = renamed(shared, memberId(account), SELF_WORKER_ID);
+  const own = renamed(record, memberId(account), SELF_WORKER_ID);
   return own.id === SELF_WORKER_ID ? { ...own, isSelf: true } : own;
 }
 
-const rowsOf = (records: readonly unknown[], account: string): [string, Json][] =>
-  records
-    .filter(isObject)
-    .filter(({ id }) => idText(id))
-    .map((record) => toTeam(record, account))
-    .map((record) => [idText(record.id), record]);
+/** A record as a member sent it, who may not have known that there are others like him. */
+export const fromMember = (record: Json): Json => toTeam(record, "other");
 
-export const marksOf = (records: readonly unknown[], account: string): Marks =>
-  Object.fromEntries(rowsOf(records, account).map(([id, record]) => [id, markOf(record)]));
+type Kind = keyof typeof WORKER_KEYS;
+const KINDS = Object.keys(WORKER_KEYS) as Kind[];
 
-/** What has to be sent for the workshop to hold the phone's records; with no marks, all of them. */
-export function changesSince(marks: Marks, records: readonly unknown[], account: string): Change[] {
-  const rows = rowsOf(records, account);
-  const present = new Set(rows.map(([id]) => id));
-  return [
-    ...rows
-      .map(([recordId, data]): Change => ({ type: "upsert", recordId, data, mark: markOf(data) }))
-      .filter(({ recordId, mark }) => !Object.hasOwn(marks, recordId) || marks[recordId] !== mark),
-    ...Object.keys(marks)
-      .filter((id) => !present.has(id))
-      .map((recordId): Change => ({ type: "delete", recordId, data: null, mark: "" })),
-  ];
+/** What a worker worked and was paid travels within his own record: whoever changes the one has changed the other. */
+export function withRecords(worker: Json): Json {
+  const id = idText(worker.id);
+  const lists = KINDS.map((kind) => [kind, AppDB.list(`${WORKER_KEYS[kind]}${id}`)] as const);
+  return { ...worker, records: Object.fromEntries(lists.filter(([, list]) => list.length)) };
 }
 
-const markOf = (record: Json): string => fingerprint(JSON.stringify(record));
-
-/**
- * The phone's list after a pull: the workshop's records, and of the phone's own what nobody else could give back.
- * Those are the user's own worker, workers with days or pay, and their rows in the ledger; later on also records
- * without an id, which cannot be sent.
- */
-export function afterPull(
-  collection: Collection,
-  incoming: readonly Json[],
-  own: readonly Json[],
-  keeps: { worker(id: string): boolean; nameless: boolean },
-): Json[] {
-  const ids = new Set(incoming.map(({ id }) => idText(id)));
-  const stays = (record: Json): boolean => {
-    const id = idText(record.id);
-    if (!id) return keeps.nameless;
-    if (ids.has(id)) return false;
-    if (collection === "workers") return id === SELF_WORKER_ID || keeps.worker(id);
-    return collection === "ledger" && !!record.workerId && keeps.worker(idText(record.workerId));
+/** A day that two phones have logged, neither knowing of the other's, is one day: nobody is paid for it twice. */
+export function withDaysOnce(worker: Json, mine: unknown, theirs: unknown): Json {
+  const [all, own, others] = [worker, mine, theirs].map(daysOf);
+  const lone = (days: AttendanceRecord[], there: AttendanceRecord[]) =>
+    days.filter(({ id }) => all!.some((day) => day.id === id) && !there.some((day) => day.id === id));
+  const here = lone(own!, others!);
+  const isTwice = (day: AttendanceRecord) => {
+    const same = sameDayOf(here, day);
+    return !!same && HOURS.every((field) => same[field] === day[field]);
   };
-  return [...incoming, ...own.filter(stays)];
+  const twice = here.length ? lone(others!, own!).filter(isTwice) : [];
+  if (!twice.length) return worker;
+  const attendance = all!.filter(({ id }) => !twice.some((day) => day.id === id));
+  return { ...worker, records: { ...(worker.records as Json), attendance } };
 }
 
-/** The records that a pull has changed, as they were and as they are. */
-export function changedBy(before: readonly Json[], after: readonly Json[]): Json[] {
-  const known = new Set(before.map((record) => JSON.stringify(record)));
-  const present = new Set(after.map((record) => JSON.stringify(record)));
-  return [
-    ...after.filter((record) => !known.has(JSON.stringify(record))),
-    ...before.filter((record) => !present.has(JSON.stringify(record))),
-  ];
+const HOURS = ["dayType", "from", "to", "hours"] as const;
+
+function daysOf(worker: unknown): AttendanceRecord[] {
+  const held = isObject(worker) && isObject(worker.records) ? worker.records.attendance : [];
+  return Array.isArray(held) ? held : [];
 }
+
+/** For what others send: it is not worth a picture of the phone's own. */
+export const OTHERS = { refused: "", keepPictures: true } as const;
+
+/** Stores what a worker's record brought along, and answers it without that; null when it does not fit. */
+export function storeRecords({ records, ...worker }: Json): Json | null {
+  const lists = isObject(records) ? records : {};
+  const isStored = KINDS.every((kind) => {
+    const key = `${WORKER_KEYS[kind]}${idText(worker.id)}` as const;
+    const list = Array.isArray(lists[kind]) ? lists[kind].filter(isObject) : [];
+    return (!list.length && !AppDB.list(key).length) || AppDB.putAny(key, list, OTHERS);
+  });
+  return isStored ? worker : null;
+}
+
+export const records = (collection: Collection): Json[] =>
+  (AppDB.list(collection) as unknown[]).filter(isObject);

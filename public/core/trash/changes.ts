@@ -70,11 +70,19 @@ const isSame = (a: Row | null, b: Row | null, key?: Key): boolean =>
 
 /** Takes the changes back, as far as nothing else was done to these records since. */
 export function undoChanges(changes: Changes): boolean {
+  // another phone has kept these receipts and given them back: their rows stand as they should
+  const back = new Set(
+    (changes.payments ?? []).flatMap(({ before, after }) =>
+      before && !after && AppDB.findById("payments", before.id) ? before.id : [],
+    ),
+  );
+  const isBack = (row: Row) => back.has((row as LedgerEntry).paymentId ?? "");
   return (Object.keys(changes) as Key[]).every((key) => {
     const rows: (Row | undefined)[] = [...AppDB.list(key)];
     const places = new Map(rows.map((row, place) => [row?.id, place]));
     for (const change of changes[key] ?? []) {
       const place = places.get((change.before ?? change.after)!.id);
+      if (place !== undefined && isBack(rows[place]!)) continue;
       if (place !== undefined) rows[place] = undone(key, rows[place]!, change);
       else if (change.before && !change.after) rows.push(change.before);
     }

@@ -54,6 +54,7 @@ export function restoreReturned(): void {
 const isBack = ({ payload }: TrashEntry): boolean =>
   !!(
     isThere("customers", payload?.customer) ||
+    isThere("workers", payload?.worker) ||
     isThere("savedInvoices", payload?.invoice) ||
     isThere("jobs", payload?.job) ||
     isThere("payments", payload?.payment)
@@ -140,11 +141,21 @@ function putBackWorker(oldId: string, worker: Worker, payload: TrashPayload): bo
   if (!back) return false;
   const id = idText(back.id);
   for (const [field, prefix] of Object.entries(WORKER_KEYS)) {
-    if (Array.isArray(payload[field]) && !AppDB.putAny(prefix + id, payload[field], { refused: "" }))
-      return false;
+    const kept = payload[field] as { id?: unknown; ledgerId?: unknown }[] | undefined;
+    if (!Array.isArray(kept)) continue;
+    // another phone that has kept him may have more of them
+    const there = AppDB.anyList(prefix + id) as WithId[];
+    const missing = kept.filter((one) => !isTaken(there, idText(one?.id)) && !isTakenBack(one));
+    if (!AppDB.putAny(prefix + id, [...there, ...missing], { refused: "" })) return false;
   }
   const wasTheirs = (row: LedgerEntry) => [oldId, id].includes(idText(row.workerId || row.refId));
   return reviveRows("worker_deleted", wasTheirs, { workerId: id, refId: id });
+}
+
+/** Another phone has removed the payment itself meanwhile. */
+function isTakenBack({ ledgerId }: { ledgerId?: unknown }): boolean {
+  const row = ledgerId ? AppDB.findById("ledger", ledgerId) : null;
+  return !!row?.voided && row.voidReason !== "worker_deleted";
 }
 
 /** Adds the record at the end of its array, with a new id if another has taken its own. */

@@ -1,7 +1,9 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import { reconcile, type Sides } from "../../public/core/online/reconcile.ts";
-import { type Form, fromRows, marksOf, marksText, readMarks, rowsOf } from "../../public/core/online/rows.ts";
+import type { Json } from "../../public/common/json.ts";
+import { exchanged, marksOf, marksText, readMarks } from "../../public/core/exchange/marks.ts";
+import { reconcile, type Sides } from "../../public/core/exchange/reconcile.ts";
+import { type Form, fromRows, rowsOf } from "../../public/core/exchange/rows.ts";
 
 /** Rows as "id" or "id:content"; a bare text stands for a record that nobody has changed. */
 const list = (text: string | null) =>
@@ -10,26 +12,27 @@ const list = (text: string | null) =>
     return id ? [{ id, says }] : [];
   });
 
-const marks = (value: unknown, form: Form) => {
+const marks = (key: string, value: unknown, form: Form) => {
   const rows = rowsOf(value, form);
-  return rows && readMarks(marksText(marksOf(rows)));
+  return rows && exchanged(readMarks(marksText(marksOf(key, rows))));
 };
 
 /** What a phone holds after a pull; the values are as stored. */
-function after({ form = "list", device, last, slot, ...more }: Values) {
+function after({ key = "customers", form = "list", device, last, slot, ...more }: Values) {
   const isRecord = form === "record";
   const theirs = rowsOf(slot, form)!;
   const { rows, kept } = reconcile({
     device: rowsOf(device, form),
-    slot: theirs,
-    last: marks(last, form),
+    key,
+    other: theirs,
+    last: marks(key, last, form),
     isRecord,
     ...more,
   });
   return { value: fromRows(rows, form), kept };
 }
 
-interface Values extends Partial<Omit<Sides, "device" | "last" | "slot">> {
+interface Values extends Partial<Omit<Sides, "device" | "last" | "other">> {
   form?: Form;
   device?: unknown;
   last?: unknown;
@@ -88,10 +91,69 @@ test("the fuller profile holds over the one that a sign-in has just written", ()
   });
 });
 
-test("what two phones added below one record is all there", () => {
-  const job = (...days: string[]) => [{ id: "j", title: days.join(), workDays: days.map((id) => ({ id })) }];
-  const { value } = after({ device: job("d1", "d2"), last: job("d1"), slot: job("d1", "d3") });
-  assert.deepEqual(value, [{ ...job("d1", "d2")[0]!, workDays: [{ id: "d1" }, { id: "d2" }, { id: "d3" }] }]);
+/** What both phones had in common, what each made of it, and what stands in the end. */
+const joins: Record<string, [key: string, last: Json, mine: Json, theirs: Json, both: Json]> = {
+  "two fields": [
+    "customers",
+    { phone: "1", phones: ["1"], address: "تهران", notes: "" },
+    { phone: "1", phones: ["1", "2"], address: "کرج", notes: "" },
+    { phone: "1", phones: ["1", "3"], address: "تهران", notes: "زنگ دوم" },
+    { phone: "1", phones: ["1", "2", "3"], address: "کرج", notes: "زنگ دوم" },
+  ],
+  "the same field": ["customers", { notes: "" }, { notes: "من" }, { notes: "او" }, { notes: "من" }],
+  "a field that was taken away": [
+    "jobs",
+    { color: "#fff", title: "" },
+    { title: "" },
+    { color: "#fff", title: "ب" },
+    { title: "ب" },
+  ],
+  "days and the workers on them": [
+    "jobs",
+    { workDays: [day("1", "a"), day("2", "a")] },
+    { workDays: [day("1", "a", "b"), day("2", "a"), day("3", "a")] },
+    { workDays: [day("1", "c"), day("4", "a")] },
+    { workDays: [day("1", "b", "c"), day("3", "a"), day("4", "a")] },
+  ],
+  "the amounts of an invoice, which add up": [
+    "savedInvoices",
+    { items: [{ name: "سیم", qty: 1 }], discount: 0, total: 100, note: "" },
+    { items: [{ name: "سیم", qty: 2 }], discount: 0, total: 200, note: "" },
+    { items: [{ name: "سیم", qty: 1 }], discount: 10, total: 90, note: "نقد" },
+    { items: [{ name: "سیم", qty: 2 }], discount: 0, total: 200, note: "نقد" },
+  ],
+  "pictures in a new order": [
+    "jobs",
+    { media: [photo("1"), photo("2")] },
+    { media: [photo("2"), photo("1")] },
+    { media: [photo("1"), photo("2"), photo("3")] },
+    { media: [photo("2"), photo("1"), photo("3")] },
+  ],
+};
+
+function day(date: string, ...workers: string[]) {
+  return {
+    id: `wd${date}`,
+    date,
+    assignments: workers.map((workerId) => ({ workerId })),
+    workerIds: workers,
+  };
+}
+function photo(mediaId: string) {
+  return { kind: "image", mediaId };
+}
+
+for (const [what, [key, last, mine, theirs, both]] of Object.entries(joins)) {
+  test(`of one record that two phones changed, both changes stay: ${what}`, () => {
+    const [device, before, slot, expected] = [mine, last, theirs, both].map((one) => [{ id: "r", ...one }]);
+    assert.deepEqual(after({ key, device, last: before, slot }).value, expected);
+  });
+}
+
+test("what two phones added below one record is all there, though nothing is known of its parts", () => {
+  const job = (...days: string[]) => [{ id: "j", title: days.join(), media: days.map(photo) }];
+  const { value } = after({ key: "jobs", device: job("1", "2"), last: null, slot: job("1", "3") });
+  assert.deepEqual(value, [{ ...job("1", "2")[0]!, media: ["1", "2", "3"].map(photo) }]);
 });
 
 test("messages join in the order in which they were written, under any name", () => {

@@ -1,22 +1,12 @@
-import { fingerprint } from "../../common/fingerprint.ts";
 import { idText } from "../../common/ids.ts";
 import { isObject, type Json } from "../../common/json.ts";
 
-/** A stored value as rows by id, and the short marks by which a later state of it is compared. */
+/** A stored value as rows by id. */
 
 /** What a key holds: records, one record whose fields are the rows, or lists of records by a name. */
 export type Form = "list" | "record" | "lists";
 
 export type Rows = Map<string, unknown>;
-
-/** The mark of each row's content by that of its id. */
-export type Marks = ReadonlyMap<string, string>;
-
-const ID = 7;
-const CONTENT = 5;
-
-export const rowMark = (id: string): string => fingerprint(id, ID);
-export const contentMark = (row: unknown): string => fingerprint(JSON.stringify(row) ?? "", CONTENT);
 
 /** Null for a value that is not of this form. */
 export function rowsOf(value: unknown, form: Form): Rows | null {
@@ -62,20 +52,11 @@ function inTime(list: unknown[]): unknown[] {
   return list.sort((a, b) => at(a) - at(b));
 }
 
-export const marksOf = (rows: Rows): Marks =>
-  new Map([...rows].map(([id, row]) => [rowMark(id), contentMark(row)]));
-
-/** Marks are kept as one text: there are thousands of them in a store that has no room to spare. */
-export const marksText = (marks: Marks): string => [...marks].map(([id, content]) => id + content).join("");
-
-export function readMarks(text: string): Marks {
-  const marks = new Map<string, string>();
-  for (let at = 0; at < text.length; at += ID + CONTENT) {
-    marks.set(text.slice(at, at + ID), text.slice(at + ID, at + ID + CONTENT));
-  }
-  return marks;
-}
-
 /** The order of rows is no change of them. */
-export const sameMarks = (a: Marks, b: Marks): boolean =>
-  a.size === b.size && [...a].every(([id, content]) => b.get(id) === content);
+export const sameRows = (a: Rows, b: Rows): boolean =>
+  a.size === b.size && [...a].every(([id, row]) => holds(b, id, row));
+
+export function holds(rows: Rows, id: string, row: unknown): boolean {
+  const there = rows.get(id);
+  return there === row || (rows.has(id) && JSON.stringify(there) === JSON.stringify(row));
+}

@@ -1,16 +1,17 @@
 import { idText } from "../../common/ids.ts";
 import { isObject } from "../../common/json.ts";
-import { contentMark, type Marks, marksOf, type Rows, rowMark, sameMarks } from "./rows.ts";
+import { type Exchanged, hasChanged } from "./marks.ts";
+import { holds, type Rows } from "./rows.ts";
 
 /** What two phones have changed in the accounts without knowing of each other. */
 
 export interface JoinedKey {
   key: string;
-  /** The rows as they were on the phone, and as they are in the slot. */
+  /** The rows as they were on the phone, and as they are on the other side. */
   device: Rows;
-  slot: Rows;
-  /** The slot as it was last exchanged. */
-  last: Marks | null;
+  other: Rows;
+  /** What both last had in common. */
+  last: Exchanged | null;
 }
 
 export interface Conflicts {
@@ -19,11 +20,14 @@ export interface Conflicts {
   payments: readonly string[];
 }
 
+const NOTHING: Exchanged = { get: () => undefined, size: 0 };
+
 /** Null when only one side changed: its records agree with each other. */
 export function conflictsIn(keys: readonly JoinedKey[]): Conflicts | null {
-  const hasChanged = (side: "device" | "slot") =>
-    keys.some((one) => !sameMarks(marksOf(one[side]), one.last ?? new Map()));
-  if (!hasChanged("device") || !hasChanged("slot")) return null;
+  const bothChanged = (["device", "other"] as const).every((side) =>
+    keys.some((one) => hasChanged(one[side], one.last ?? NOTHING)),
+  );
+  if (!bothChanged) return null;
   const payments = keys.find(({ key }) => key === "payments");
   return {
     customers: [...new Set(keys.flatMap((one) => differing(one).flatMap(([, row]) => customersOf(row))))],
@@ -32,12 +36,10 @@ export function conflictsIn(keys: readonly JoinedKey[]): Conflicts | null {
 }
 
 /** The rows in which the sides differ, as each of them has them. */
-function differing({ device, slot }: JoinedKey): [string, unknown][] {
-  const marks = [marksOf(device), marksOf(slot)] as const;
-  return [...device, ...slot].filter(([id, row]) =>
-    marks.some((side) => side.get(rowMark(id)) !== contentMark(row)),
-  );
-}
+const differing = ({ device, other }: JoinedKey): [string, unknown][] => [
+  ...[...device].filter(([id, row]) => !holds(other, id, row)),
+  ...[...other].filter(([id, row]) => !holds(device, id, row)),
+];
 
 function customersOf(row: unknown): string[] {
   const { customerId, customerIds } = isObject(row) ? row : {};

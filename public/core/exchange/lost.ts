@@ -1,0 +1,10 @@
+import { AppDB } from "../db.ts";
+
+/**
+ * How often the stored text of a key could not be read. Records that went that way were not deleted by anybody: after
+ * each time the next exchange takes whatever the other side has.
+ */
+export function timesLost(key: string): number {
+  const isOf = (lost: string) => lost === key || (key === "workers" && lost.startsWith("worker"));
+  return AppDB.lostKeys().filter(isOf).length;
+}

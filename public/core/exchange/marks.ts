@@ -1,0 +1,103 @@
+import { bitsOf, fingerprint } from "../../common/fingerprint.ts";
+import { isRecord, isWhole, keyedRows, partsOf } from "./parts.ts";
+import type { Rows } from "./rows.ts";
+
+/**
+ * What is remembered of a row since it was last exchanged: a short mark of all that it says, and two characters for each
+ * of its parts. The store has no room to keep the row itself twice.
+ */
+
+/** The marks of rows, by the marks of their ids. */
+export type Marks = ReadonlyMap<string, string>;
+
+/** What was last exchanged, by id: where this side's copy differs from it, this side has changed it. */
+export interface Exchanged {
+  get(id: string): string | undefined;
+  size: number;
+}
+
+const ID = 7;
+const CONTENT = 5;
+const PART = 2;
+/** A part's mark is written in letters that no other mark has, of which each holds 14 bits. */
+const FIRST_LETTER = 0x4e00;
+const LETTERS = 2 ** 14;
+
+export const rowMark = (id: string): string => fingerprint(id, ID);
+export const contentMark = (row: unknown): string => fingerprint(JSON.stringify(row) ?? "", CONTENT);
+
+/** Whether a row says what it said when it was marked. */
+export const isMarked = (mark: string | undefined, row: unknown): boolean =>
+  !!mark && mark.slice(0, CONTENT) === contentMark(row);
+
+/** The mark of a row under a key; one that is known and still holds is not worked out anew. */
+export function markOf(key: string, row: unknown, known = ""): string {
+  const content = contentMark(row);
+  if (isWhole(key) || !isRecord(row)) return content;
+  if (known.length > CONTENT && known.startsWith(content)) return known;
+  return content + [...new Set(marksWithin({ kind: key, way: "" }, row))].join("");
+}
+
+export const marksOf = (key: string, rows: Rows, known?: Exchanged): Marks =>
+  new Map([...rows].map(([id, row]) => [rowMark(id), markOf(key, row, known?.get(id))]));
+
+export const contentsOf = (rows: Rows): Marks =>
+  new Map([...rows].map(([id, row]) => [rowMark(id), contentMark(row)]));
+
+export const exchanged = (marks: Marks): Exchanged => ({
+  get: (id) => marks.get(rowMark(id)),
+  size: marks.size,
+});
+
+export const hasChanged = (rows: Rows, last: Exchanged): boolean =>
+  rows.size !== last.size || [...rows].some(([id, row]) => !isMarked(last.get(id), row));
+
+/** Marks are kept as one text: there are thousands of them. */
+export const marksText = (marks: Marks): string => [...marks].map(([id, mark]) => id + mark).join("");
+
+export function readMarks(text: string): Marks {
+  const rows = text.matchAll(/([\x20-\x7e]{7})([\x20-\x7e]{5})([^\x20-\x7e]*)/g);
+  return new Map([...rows].map(([, id, content, parts]) => [id!, content! + parts]));
+}
+
+/** Tells whether a part of a row says what it said when the row was marked. */
+export type IsKnown = (at: Place, value: unknown) => boolean;
+
+/** Where a part stands: the kind of its place, and the way there, which names the rows too. */
+export interface Place {
+  kind: string;
+  way: string;
+}
+
+export const within = ({ kind, way }: Place, field: string): Place => ({
+  kind: `${kind}/${field}`,
+  way: `${way}/${field}`,
+});
+export const rowWithin = ({ kind, way }: Place, key: string): Place => ({ kind, way: `${way}:${key}` });
+
+/** Null where nothing is known of the row's parts. */
+export function partsIn(mark: string | undefined): IsKnown | null {
+  if (!mark || mark.length <= CONTENT) return null;
+  const known = new Set<string>();
+  for (let at = CONTENT; at < mark.length; at += PART) known.add(mark.slice(at, at + PART));
+  return (at, value) => marksWithin(at, value).every((one) => known.has(one));
+}
+
+/** The marks of a value: of each thing in it that can change by itself. */
+function marksWithin(at: Place, value: unknown): string[] {
+  const rows = keyedRows(value, at.kind);
+  if (rows?.size) {
+    const marks = [...rows].flatMap(([key, row]) => marksWithin(rowWithin(at, key), row));
+    return rows.size > 1 ? [...marks, markOfPart(at, orderOf(rows))] : marks;
+  }
+  if (!isRecord(value) || isWhole(at.kind)) return [markOfPart(at, value)];
+  return [...partsOf(value, at.kind)].flatMap(([name, part]) => marksWithin(within(at, name), part.value));
+}
+
+export const orderOf = (rows: ReadonlyMap<string, unknown>): string => `order ${[...rows.keys()].join()}`;
+
+function markOfPart({ way }: Place, value: unknown): string {
+  const bits = bitsOf(`${way}=${JSON.stringify(value)}`);
+  const letter = (number: number) => String.fromCharCode(FIRST_LETTER + (number % LETTERS));
+  return letter(bits) + letter(Math.floor(bits / LETTERS));
+}

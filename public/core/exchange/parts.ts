@@ -1,0 +1,95 @@
+import { isObject, type Json } from "../../common/json.ts";
+
+/**
+ * A record taken apart into what two phones can change without touching each other's change. A place names a part by
+ * the fields that lead to it, as "jobs/workDays"; rows of one list share a place.
+ */
+
+/** Fields that say one thing together: no half of it may come from another phone. Money above all must add up. */
+const TOGETHER: Readonly<Record<string, readonly (readonly string[])[]>> = {
+  jobs: [
+    ["amount", "contractPrice"],
+    ["address", "lat", "lng"],
+    ["status", "completedAt"],
+    ["scheduledAt", "scheduledEnd", "endUnknown"],
+    ["customerId", "guestName", "guestPhone"],
+    ["paidAmount", "settledDiscount", "payStatus"],
+  ],
+  "jobs/workDays": [["date", "from", "to", "hours", "dayType", "fromWorkerAttendance", "attendanceId"]],
+  savedInvoices: [
+    [
+      ...["items", "subtotal", "lineDiscount", "itemDiscount", "discount", "globalDiscount", "globalDisc"],
+      ...["globalDiscMode", "globalDiscOn", "tax", "taxPercent", "roundCut", "total", "itemsSum"],
+      ...["builder", "currency", "jobId", "linkedJobId", "separateCharge", "accountingMode", "jobAmountMode"],
+      ...["jobAmountApplied", "jobLinkChoice", "mergedWithJob", "chargeMode", "leftInJob"],
+      ...["_lastAppliedTotal", "_replacedAmount"],
+    ],
+    [
+      ...["customerId", "customerIds", "customerName", "realCustomerName", "alias", "formerParty"],
+      ...["customerPhone", "customerAddress"],
+    ],
+    ["paidAmount", "settledDiscount", "status", "payStatus", "payCash", "payCheck"],
+    ["date", "jalaliDate"],
+  ],
+  payments: [["amount", "tipAmount", "allocations", "customerId", "invoiceId", "jobId", "ledgerId"]],
+  workers: [["payType", "wage", "earlierPay"]],
+};
+
+/** Rows that are one thing each, with all that they hold. */
+const WHOLE: readonly string[] = [
+  "ledger",
+  "appChatMessages",
+  "jobs/media",
+  "jobs/workDays/assignments",
+  "savedInvoices/media",
+  "workers/records/attendance",
+  "workers/records/payments",
+  "workers/records/bonuses",
+  "workers/records/penalties",
+];
+
+export const isWhole = (place: string): boolean => WHOLE.includes(place);
+
+export interface Part {
+  fields: readonly string[];
+  /** Of fields that stand together, their text. */
+  value: unknown;
+}
+
+/** A record's parts by name: its fields, and those that stand together as one. */
+export function partsOf(record: Json, place: string): Map<string, Part> {
+  const parts = new Map<string, Part>();
+  const groups = TOGETHER[place];
+  for (const [field, value] of Object.entries(record)) {
+    if (value === undefined) continue;
+    const fields = groups?.find((group) => group.includes(field));
+    if (!fields) parts.set(field, { fields: [field], value });
+    else if (!parts.has(fields[0]!)) {
+      parts.set(fields[0]!, { fields, value: JSON.stringify(fields.map((name) => record[name])) });
+    }
+  }
+  return parts;
+}
+
+/** What tells the rows of a list apart, where it is no id. A job's log holds one day a date, whoever logged it. */
+const KEYS: Readonly<Record<string, string>> = {
+  "jobs/workDays": "date",
+  "jobs/workDays/assignments": "workerId",
+  "jobs/checklist": "text",
+};
+
+/** The rows of a list by what tells them apart; null for any other value, and where nothing does. */
+export function keyedRows(value: unknown, kind: string): Map<string, unknown> | null {
+  if (!Array.isArray(value)) return null;
+  const rows = new Map<string, unknown>();
+  for (const row of value) {
+    const key = isObject(row) ? row[KEYS[kind] ?? "id"] || row.mediaId : row;
+    if (typeof key !== "string" && typeof key !== "number") return null;
+    let free = String(key);
+    for (let n = 2; rows.has(free); n++) free = `${key} ${n}`;
+    rows.set(free, row);
+  }
+  return rows;
+}
+
+export const isRecord = (value: unknown): value is Json => isObject(value) && !Array.isArray(value);

@@ -1,0 +1,86 @@
+import { joinRecords } from "./join.ts";
+import { type Exchanged, isMarked } from "./marks.ts";
+import type { Rows } from "./rows.ts";
+
+/** How the phone's records and those of the other side become one, row by row. */
+
+export interface Sides {
+  key: string;
+  /** The phone's rows; null when it has lost the key or never had it. */
+  device: Rows | null;
+  /** The other side's: the user's backup slot, or the shared workshop. */
+  other: Rows;
+  /** What both last had in common; null before the first exchange. */
+  last: Exchanged | null;
+  /** The other side is older than what was last exchanged: the server lost something, nobody deleted it. */
+  isOlder?: boolean;
+  /** The rows are the fields of one record. */
+  isRecord?: boolean;
+  /** Where nothing is known of an earlier exchange, the other side's fields hold and not the phone's. */
+  othersFirst?: boolean;
+  /** Rows of the phone that take no part: they stay as they are. */
+  isApart?: (id: string, row: unknown) => boolean;
+  /** Whether a row that was deleted on another phone has to stay on this one. */
+  keeps?: (id: string) => boolean;
+}
+
+export interface Reconciled {
+  rows: Rows;
+  /** Those that stay though they were deleted elsewhere. */
+  kept: ReadonlySet<string>;
+}
+
+/**
+ * What the phone holds after an exchange. A change that was made on one side only holds, deletions included; where both
+ * sides changed a record, both changes stay, and of the same field the phone's own, which is the later one to arrive.
+ */
+export function reconcile(sides: Sides): Reconciled {
+  const { device, other, isApart = () => false } = sides;
+  const all: Rows = device ?? new Map();
+  // a phone without the key has deleted nothing
+  const last = device && sides.last;
+  // an empty slot that this phone has not exchanged is that of another new phone
+  if (!other.size && !last) return { rows: all, kept: new Set() };
+  if (!all.size && !last) return { rows: new Map(other), kept: new Set() };
+  const mine: Rows = new Map([...all].filter(([id, row]) => !isApart(id, row)));
+  const { rows, kept } = joined(mine, other, { ...sides, last });
+  for (const [id, row] of all) if (!mine.has(id) && !rows.has(id)) rows.set(id, row);
+  return { rows, kept };
+}
+
+function joined(
+  mine: Rows,
+  theirs: Rows,
+  { key, last, isOlder, isRecord, othersFirst, keeps }: Sides,
+): Reconciled {
+  const rows: Rows = new Map();
+  const kept = new Set<string>();
+  const isKnown = (id: string) => !!last?.get(id);
+  const hasChanged = (id: string, row: unknown) => !isMarked(last?.get(id), row);
+
+  for (const [id, row] of mine) {
+    const other = theirs.get(id);
+    if (theirs.has(id)) rows.set(id, chosen(id, row, other));
+    else if (!isKnown(id) || isOlder || hasChanged(id, row)) rows.set(id, row);
+    else if (keeps?.(id)) {
+      rows.set(id, row);
+      kept.add(id);
+    }
+  }
+  for (const [id, row] of theirs) {
+    const isDeleted = isKnown(id) && (isOlder || !hasChanged(id, row));
+    if (!mine.has(id) && !isDeleted) rows.set(id, row);
+  }
+  return { rows, kept };
+
+  function chosen(id: string, row: unknown, other: unknown): unknown {
+    // a fresh sign-in has written a profile of a few fields: the fuller one holds
+    if (!last && isRecord) return isEmpty(other) ? row : other;
+    if (!last || isOlder) return joinRecords(key, row, other, undefined, !othersFirst);
+    if (!hasChanged(id, row)) return other;
+    return hasChanged(id, other) ? joinRecords(key, row, other, last.get(id), true) : row;
+  }
+}
+
+const isEmpty = (value: unknown): boolean =>
+  value === null || value === undefined || value === "" || (Array.isArray(value) && !value.length);

@@ -1,0 +1,72 @@
+import { idText } from "../../common/ids.ts";
+import type { LedgerEntry } from "../../common/records.ts";
+import { AppDB } from "../db.ts";
+import { together } from "../ledger/entries.ts";
+import { editPaymentEntry, revivePayment, voidAllForPaymentId } from "../ledger/payments.ts";
+import { settleAccounts } from "../ledger/settle.ts";
+import { releaseGoneDocuments } from "../ledger/shares.ts";
+import { records } from "../ledger/store.ts";
+import { CUSTOMER_DELETED } from "../ledger/values.ts";
+import { WORKER_KEYS } from "../trash/entries.ts";
+import { reviveRows } from "../trash/ledger-rows.ts";
+import { restoreReturned } from "../trash/restore.ts";
+import type { Conflicts } from "./conflicts.ts";
+
+const isBack = (key: "customers" | "workers", id: unknown) => !!AppDB.findById(key, id);
+
+/**
+ * Brings the accounts up to date after an exchange; `conflicts` where both phones had changed them. A payment and its row
+ * in the ledger are records of their own, which may come from different sides: the payment decides.
+ */
+export function settleExchange(conflicts: Conflicts | null): void {
+  restoreReturned();
+  // deleted on one phone and changed on the other: he is still there, and so is his account
+  reviveRows(CUSTOMER_DELETED, ({ customerId }) => isBack("customers", customerId), {});
+  for (const reason of ["worker_deleted", "orphan_worker"]) {
+    reviveRows(reason, ({ workerId, refId }) => isBack("workers", workerId || refId), {});
+  }
+  if (!conflicts) return;
+  const { customers, payments } = conflicts;
+  together(() => {
+    for (const id of new Set(payments)) {
+      if (AppDB.findById("payments", id)) bookAsRecorded(id);
+      else voidAllForPaymentId(id);
+    }
+    // money taken for a document that the other phone has deleted meanwhile is the customer's credit
+    for (const id of customers) releaseGoneDocuments(id);
+    settleAccounts(...customers);
+  });
+  bookWorkersAsRecorded();
+}
+
+/** Of the rows that a worker's payment has had in the ledger, the one that it names counts and no other. */
+function bookWorkersAsRecorded(): void {
+  const named = new Map<string, string>();
+  for (const { id } of AppDB.list("workers")) {
+    for (const prefix of [WORKER_KEYS.payments, WORKER_KEYS.bonuses, WORKER_KEYS.penalties]) {
+      for (const one of AppDB.list(`${prefix}${id}`)) if (one.ledgerId) named.set(one.id, one.ledgerId);
+    }
+  }
+  const rows = AppDB.list("ledger");
+  const isWrong = ({ id, paymentId, voided, workerId }: LedgerEntry) => {
+    const counts = workerId ? named.get(paymentId ?? "") : undefined;
+    return counts !== undefined && (counts === id) === !!voided;
+  };
+  if (!rows.some(isWrong)) return;
+  const turned = (row: LedgerEntry) => (isWrong(row) ? { ...row, voided: !row.voided } : row);
+  AppDB.put("ledger", rows.map(turned), { refused: "" });
+}
+
+function bookAsRecorded(id: string): void {
+  const payment = AppDB.findById("payments", id);
+  const rows = records("ledger").filter((row) => row.type === "payment" && idText(row.paymentId) === id);
+  if (!payment || !rows.length) return;
+  if (rows.every((row) => row.voidReason === CUSTOMER_DELETED)) return;
+  if (rows.every((row) => row.voided)) revivePayment(payment);
+  const row = rows.find((one) => !one.voided);
+  const amount = payment.amount - (payment.tipAmount ?? 0);
+  if (row && row.amount !== amount) {
+    const { allocations = [], jobId = null, invoiceId = null } = payment;
+    editPaymentEntry(row.id, { amount, allocations, jobId, invoiceId });
+  }
+}

@@ -1,0 +1,343 @@
+import { messageOf } from "../../common/errors.ts";
+import { idText } from "../../common/ids.ts";
+import { isObject, type Json } from "../../common/json.ts";
+import { COLLECTIONS, type Collection, WORKER_RECORDS } from "../../common/team-collections.ts";
+import { AppDB } from "../db.ts";
+import { type Conflicts, conflictsIn, type JoinedKey } from "../exchange/conflicts.ts";
+import { timesLost } from "../exchange/lost.ts";
+import { isMarked, markOf } from "../exchange/marks.ts";
+import { reconcile } from "../exchange/reconcile.ts";
+import { holds, type Rows } from "../exchange/rows.ts";
+import { settleExchange } from "../exchange/settle.ts";
+import { ACCOUNT_KEYS, LEDGER_VERSION } from "../ledger/keys.ts";
+import { migrateIfNeeded } from "../ledger/migration.ts";
+import { ALL_WORKER_KEYS } from "../trash/entries.ts";
+import { storedText } from "../whole-store.ts";
+import { SELF_WORKER_ID } from "../workers/self.ts";
+import { hasRecords } from "../workers/store.ts";
+import { accountId } from "./session.ts";
+import {
+  fromMember,
+  fromTeam,
+  OTHERS,
+  records,
+  storeRecords,
+  toTeam,
+  withDaysOnce,
+  withRecords,
+} from "./team-records.ts";
+import {
+  EXCHANGED,
+  exchangedWith,
+  lastOf,
+  lastPull,
+  NOTHING_YET,
+  noteTime,
+  type RecordMarks,
+  type TeamState,
+} from "./team-state.ts";
+
+/**
+ * The exchange of records between the phone and a workshop: what the others changed is joined with what was changed
+ * here, and then the workshop gets what it lacks.
+ */
+
+export interface PullAnswer {
+  collections?: unknown;
+  serverTime?: unknown;
+}
+
+export interface Operation {
+  type: "upsert" | "delete";
+  recordId: string;
+  data: Json | null;
+}
+
+/** The ways to the server. */
+export interface TeamServer {
+  /** What changed since an earlier answer; all that the workshop has for an empty `since`. */
+  pull(since: string): Promise<PullAnswer>;
+  /** Fails with "RECORD_CHANGED" when somebody has changed the record after `since`. */
+  send(collection: string, operation: Operation, since: string): Promise<unknown>;
+}
+
+export const RECORD_CHANGED = "RECORD_CHANGED";
+const MOST_ROUNDS = 5;
+const CHANGED_MEANWHILE = "داده هنگام همگامسازی عوض شد. دوباره بزن.";
+const NO_ROOM = "حافظه دستگاه پر است؛ دادهٔ کارگاه ذخیره نشد";
+
+/** Brings phone and workshop to the same records; answers how many of them were sent. */
+export async function exchange(teamId: string, server: TeamServer): Promise<PullAnswer & { sent: number }> {
+  migrateIfNeeded();
+  let sent = 0;
+  for (let round = 0; round < MOST_ROUNDS; round++) {
+    // another open page may have written them
+    AppDB.invalidate();
+    const known = exchangedWith(teamId);
+    const answer = await server.pull(known && isWhole(known) ? lastPull(teamId) : "");
+    let conflicts: Conflicts | null;
+    try {
+      conflicts = takeOver(answer, exchangedWith(teamId) ?? { teamId, marks: NOTHING_YET });
+    } catch (error) {
+      // what was changed here goes out all the same, except where it would meet what did not fit
+      if (known) await sendChanges(teamId, server);
+      throw error;
+    }
+    if (answer.collections) settleExchange(conflicts);
+    const { count, isDone } = await sendChanges(teamId, server);
+    sent += count;
+    if (isDone) return { ...answer, sent };
+  }
+  throw new Error(CHANGED_MEANWHILE);
+}
+
+/**
+ * The first exchange of a member: the workshop's records take the place of the phone's own, which `keep` puts aside
+ * before. What nobody else could give back stays: the user's own worker, and workers with days or pay.
+ */
+export async function enterWorkshop(
+  teamId: string,
+  server: TeamServer,
+  keep: () => Promise<void>,
+): Promise<PullAnswer> {
+  for (let round = 0; round < MOST_ROUNDS; round++) {
+    const answer = await server.pull("");
+    const before = COLLECTIONS.map(storedText);
+    if (collectionsIn(answer).size) await keep();
+    // what was changed meanwhile is not among what was put aside
+    if (COLLECTIONS.some((key, i) => storedText(key) !== before[i])) continue;
+    takeOver(answer, { teamId, marks: {} }, staysOnEntering);
+    await sendChanges(teamId, server);
+    return answer;
+  }
+  throw new Error(CHANGED_MEANWHILE);
+}
+
+function staysOnEntering(collection: Collection, { id, workerId }: Json): boolean {
+  if (collection === "workers") return id === SELF_WORKER_ID || hasRecords(idText(id));
+  return collection === "ledger" && !!workerId && hasRecords(idText(workerId));
+}
+
+/** A collection's records by id, as the workshop knows them, with the phone's own of each. */
+function presentRows(collection: Collection, holdsRecords = false): { rows: Rows; own: Map<unknown, Json> } {
+  const account = accountId();
+  const own = new Map<unknown, Json>();
+  const rows: Rows = new Map();
+  for (const record of records(collection)) {
+    const whole = collection === "workers" && holdsRecords ? withRecords(record) : record;
+    const row = toTeam(whole, account);
+    own.set(row, record);
+    rows.set(idText(row.id) || JSON.stringify(row), row);
+  }
+  return { rows, own };
+}
+
+const isSendable = (id: string, row: unknown): boolean => isObject(row) && idText(row.id) === id;
+
+/** Whether the phone still has all that it exchanged. */
+const isWhole = ({ marks, withRecords, lost = {} }: TeamState): boolean =>
+  withRecords !== undefined &&
+  COLLECTIONS.every((key) => {
+    const isThere = storedText(key) !== null || !Object.keys(marks[key] ?? {}).length;
+    return isThere && timesLost(key) <= (lost[key] ?? 0);
+  });
+
+function collectionsIn({ collections }: PullAnswer): Map<Collection, Rows> {
+  const given = isObject(collections) ? collections : {};
+  const rowsIn = (list: unknown[]): Rows =>
+    new Map(list.filter(isObject).map((record) => [idText(record.id), fromMember(record)]));
+  const found = COLLECTIONS.flatMap((collection) => {
+    const list = given[collection];
+    return Array.isArray(list) ? [[collection, rowsIn(list)] as const] : [];
+  });
+  const incoming = new Map(found);
+  const workers = incoming.get("workers");
+  const held = given[WORKER_RECORDS];
+  if (workers && Array.isArray(held)) {
+    const lists = rowsIn(held) as Map<string, Json>;
+    for (const [id, worker] of workers) {
+      const { id: _, ...records } = lists.get(id) ?? {};
+      workers.set(id, { ...(worker as Json), records });
+    }
+  }
+  return incoming;
+}
+
+interface Join extends JoinedKey {
+  key: Collection;
+  /** The phone's list from now on. */
+  list: Json[];
+  marks: RecordMarks;
+}
+
+/**
+ * Stores all that came, joined with what was changed here, or nothing; only then does the time of the last pull move on.
+ * Answers whose accounts to settle.
+ */
+function takeOver(
+  answer: PullAnswer,
+  state: TeamState,
+  stays?: (collection: Collection, record: Json) => boolean,
+): Conflicts | null {
+  AppDB.invalidate();
+  const incoming = collectionsIn(answer);
+  const given = isObject(answer.collections) ? answer.collections : {};
+  // a server of an earlier version keeps no such list: the days then stay where they are
+  const holdsRecords = incoming.has("workers") ? Array.isArray(given[WORKER_RECORDS]) : state.withRecords;
+  const joins = [...incoming].map(([key, other]) => join(key, other, state, !!holdsRecords, stays));
+  const marks = { ...state.marks, ...Object.fromEntries(joins.map((one) => [one.key, one.marks])) };
+  const { serverTime } = answer;
+  const time = typeof serverTime === "string" && serverTime ? serverTime : new Date().toISOString();
+  const isStored = AppDB.atomically(
+    () =>
+      joins.every((one) => storeJoined(one, !!holdsRecords)) &&
+      // a ledger without its version would be built a second time
+      (!incoming.has("ledger") || AppDB.put("ledgerVersion", LEDGER_VERSION, OTHERS)) &&
+      AppDB.put(
+        EXCHANGED,
+        { teamId: state.teamId, marks, withRecords: !!holdsRecords, lost: lostNow() },
+        OTHERS,
+      ) &&
+      noteTime(state.teamId, time),
+  );
+  if (!isStored) throw new Error(NO_ROOM);
+  // what a first exchange brings was settled where it comes from
+  if (stays || !ACCOUNT_KEYS.some((key) => incoming.has(key))) return null;
+  return conflictsIn(
+    ACCOUNT_KEYS.map((key) => joins.find((one) => one.key === key) ?? unchanged(key, state.marks[key])),
+  );
+}
+
+const lostNow = (): TeamState["lost"] =>
+  Object.fromEntries(COLLECTIONS.map((key) => [key, timesLost(key)]).filter(([, times]) => times));
+
+const unchanged = (key: Collection, marks: RecordMarks | undefined): JoinedKey => {
+  const { rows } = presentRows(key);
+  return { key, device: rows, other: rows, last: lastOf(marks) };
+};
+
+function join(
+  key: Collection,
+  other: Rows,
+  { marks, lost = {} }: TeamState,
+  holdsRecords: boolean,
+  stays?: (collection: Collection, record: Json) => boolean,
+): Join {
+  const { rows, own } = presentRows(key, holdsRecords);
+  const device = stays ? new Map([...rows].filter(([, row]) => stays(key, own.get(row)!))) : rows;
+  const last = timesLost(key) > (lost[key] ?? 0) ? null : lastOf(marks[key]);
+  const { rows: joined, kept } = reconcile({
+    key,
+    device: storedText(key) === null ? null : device,
+    other,
+    last,
+    othersFirst: true,
+    keeps: key === "workers" && !holdsRecords ? hasRecords : undefined,
+  });
+  if (key === "workers") {
+    for (const [id, row] of joined) joined.set(id, withDaysOnce(row as Json, rows.get(id), other.get(id)));
+  }
+  const known = new Map([...other, ...[...kept].map((id) => [id, joined.get(id)] as const)]);
+  const list = [...joined].map(([id, row]) => {
+    const same = holds(rows, id, row) && own.get(rows.get(id));
+    return same || fromTeam(row as Json, accountId());
+  });
+  const noted = [...known].map(([id, row]) => [id, markOf(key, row, last?.get(id))]);
+  return { key, list, marks: Object.fromEntries(noted), device, other, last };
+}
+
+function storeJoined({ key, list }: Join, holdsRecords: boolean): boolean {
+  const before = new Set(records(key));
+  if (key !== "workers") return store(key, before, list);
+  const ids = new Set(list.map(({ id }) => idText(id)));
+  for (const { id } of before) {
+    if (!ids.has(idText(id))) for (const prefix of ALL_WORKER_KEYS) AppDB.remove(prefix + idText(id));
+  }
+  const workers = list.map((one) => (before.has(one) || !holdsRecords ? one : storeRecords(one)));
+  return workers.every((one) => one !== null) && store(key, before, workers as Json[]);
+}
+
+function store(key: Collection, before: ReadonlySet<Json>, list: Json[]): boolean {
+  const isSame = before.size === list.length && list.every((one) => before.has(one));
+  if (isSame && storedText(key) !== null) return true;
+  const isStored = AppDB.putAny(key, list, OTHERS);
+  // read back as every later page will read it
+  AppDB.invalidate(key);
+  return isStored;
+}
+
+/** Sends what the workshop lacks; not done while others have changed the same records just now. */
+async function sendChanges(teamId: string, server: TeamServer): Promise<{ count: number; isDone: boolean }> {
+  const state = exchangedWith(teamId);
+  if (!state) return { count: 0, isDone: true };
+  const changes = COLLECTIONS.flatMap((collection) => changesOf(collection, state));
+  if (!changes.length) return { count: 0, isDone: true };
+  const since = lastPull(teamId);
+  const marks = new Map(
+    COLLECTIONS.map((collection) => [collection, new Map(Object.entries(state.marks[collection] ?? {}))]),
+  );
+  let count = 0;
+  try {
+    for (const { collection, id, row } of changes) {
+      const isTaken = await sendRow(server, collection, id, row, { since, state });
+      if (!isTaken) continue;
+      count++;
+      if (row) marks.get(collection)!.set(id, markOf(collection, row));
+      else marks.get(collection)!.delete(id);
+    }
+  } finally {
+    // what the server took is noted even when it refuses a later record: the next exchange goes on from there
+    const noted = [...marks].filter(([name]) => state.marks[name]);
+    const taken = Object.fromEntries(noted.map(([name, known]) => [name, Object.fromEntries(known)]));
+    AppDB.put(EXCHANGED, { ...state, marks: taken }, OTHERS);
+  }
+  return { count, isDone: count === changes.length };
+}
+
+interface Change {
+  collection: Collection;
+  id: string;
+  /** Null for a record that goes. */
+  row: Json | null;
+}
+
+function changesOf(collection: Collection, { marks, withRecords: holdsRecords }: TeamState): Change[] {
+  const known = marks[collection];
+  if (!known) return [];
+  const last = lastOf(known);
+  const { rows } = presentRows(collection, !!holdsRecords);
+  const changed = [...rows].filter(([id, row]) => isSendable(id, row) && !isMarked(last?.get(id), row));
+  // a collection that is gone says nothing of the records that it lacks
+  const gone = storedText(collection) === null ? [] : Object.keys(known).filter((id) => !rows.has(id));
+  return [
+    ...changed.map(([id, row]) => ({ collection, id, row: row as Json })),
+    ...gone.map((id) => ({ collection, id, row: null })),
+  ];
+}
+
+/** False when somebody has changed the record since it was last seen here. */
+async function sendRow(
+  server: TeamServer,
+  collection: Collection,
+  recordId: string,
+  row: Json | null,
+  { since, state }: { since: string; state: TeamState },
+): Promise<boolean> {
+  const { records: lists, ...data } = row ?? {};
+  const type = row ? ("upsert" as const) : ("delete" as const);
+  try {
+    if (collection === "workers" && state.withRecords) {
+      const held = row && { id: recordId, ...(lists as Json) };
+      await server.send(WORKER_RECORDS, { type, recordId, data: held }, since);
+    }
+    await server.send(
+      collection,
+      { type, recordId, data: row && (collection === "workers" ? data : row) },
+      since,
+    );
+    return true;
+  } catch (error) {
+    if (messageOf(error) === RECORD_CHANGED) return false;
+    throw error;
+  }
+}

@@ -1,0 +1,81 @@
+import { idText } from "../../common/ids.ts";
+import { isObject } from "../../common/json.ts";
+import { COLLECTIONS, type Collection } from "../../common/team-collections.ts";
+import { getText } from "../../common/texts.ts";
+import { AppDB } from "../db.ts";
+import type { Exchanged } from "../exchange/marks.ts";
+import { accountId } from "./session.ts";
+import { records, toTeam } from "./team-records.ts";
+
+/** What the phone last exchanged with the workshop that its user works in. */
+
+/** The marks of a collection's records by their ids: a deletion is told by the id. */
+export type RecordMarks = Record<string, string>;
+
+export interface TeamState {
+  teamId: string;
+  marks: Partial<Record<Collection, RecordMarks>>;
+  /** Whether the server also holds what each worker worked and was paid; earlier versions have not asked. */
+  withRecords?: boolean;
+  /** How often each collection could not be read until then. */
+  lost?: Partial<Record<Collection, number>>;
+}
+
+declare module "../stored-keys.ts" {
+  interface StoredValues {
+    pelmaro_team_exchanged: TeamState;
+    /** By the workshop's id. */
+    pelmaro_team_sync_meta: Record<string, { lastPull: string; at: string }>;
+  }
+}
+
+export const EXCHANGED = "pelmaro_team_exchanged";
+export const TIMES = "pelmaro_team_sync_meta";
+export const ACTIVE = "pelmaro_active_team";
+
+export const getActiveId = (): string => getText(ACTIVE);
+
+export function exchangedWith(teamId: string): TeamState | null {
+  const state = AppDB.get(EXCHANGED);
+  return state?.teamId === teamId && isObject(state.marks) ? state : null;
+}
+
+/** False until the user has uploaded to a workshop or pulled it himself: until then nothing happens by the clock. */
+export const hasExchanged = (teamId: string): boolean => exchangedWith(teamId) !== null;
+
+/** All that the phone has is new to the workshop. */
+export const NOTHING_YET = Object.fromEntries(COLLECTIONS.map((name) => [name, {}])) as TeamState["marks"];
+
+/** Where nothing was exchanged yet, nothing is known to be deleted. */
+export function lastOf(marks: RecordMarks | undefined): Exchanged | null {
+  const size = Object.keys(marks ?? {}).length;
+  return size ? { get: (id) => markIn(marks!, id), size } : null;
+}
+
+/** Earlier versions kept a longer mark, whose end is the present one. */
+function markIn(marks: RecordMarks, id: string): string | undefined {
+  const mark = Object.hasOwn(marks, id) ? marks[id]! : undefined;
+  return mark && /^[0-9a-z]{10}$/.test(mark) ? mark.slice(5) : mark;
+}
+
+export const lastPull = (teamId: string): string => AppDB.get(TIMES, {})[teamId]?.lastPull ?? "";
+
+export function noteTime(teamId: string, lastPull: string): boolean {
+  const at = new Date().toISOString();
+  return AppDB.put(TIMES, { ...AppDB.get(TIMES, {}), [teamId]: { lastPull, at } }, { refused: "" });
+}
+
+/**
+ * An older state of the records has been put back. What it holds is wanted again, also where it was deleted since; what
+ * it lacks came later, and nobody has deleted that.
+ */
+export function noteRestored(before: TeamState | null | undefined): void {
+  if (!before || !exchangedWith(before.teamId)) return;
+  const marks = Object.entries(before.marks).map(([name, known]) => {
+    const there = new Set(records(name as Collection).map((one) => idText(toTeam(one, accountId()).id)));
+    return [name, Object.fromEntries(Object.entries(known).filter(([id]) => there.has(id)))];
+  });
+  AppDB.put(EXCHANGED, { ...before, marks: Object.fromEntries(marks) }, { refused: "" });
+  // the next pull brings all that the workshop has
+  noteTime(before.teamId, new Date(0).toISOString());
+}

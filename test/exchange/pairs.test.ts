@@ -1,0 +1,324 @@
+import assert from "node:assert/strict";
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { after, test } from "node:test";
+import { openTeams } from "../../host/accounts/teams.ts";
+import type { Json } from "../../public/common/json.ts";
+import type { Customer, Job, Worker } from "../../public/common/records.ts";
+import { AppDB } from "../../public/core/db.ts";
+import { changeJob } from "../../public/core/jobs/change.ts";
+import { logDay } from "../../public/core/jobs/day-log.ts";
+import { Accounting } from "../../public/core/ledger/accounting.ts";
+import { pullBackup, pushBackup } from "../../public/core/online/backup.ts";
+import { editPayment, savePayment } from "../../public/core/receipts.ts";
+import { enterWorkshop, exchange } from "../../public/core/social/team-exchange.ts";
+import { hasExchanged } from "../../public/core/social/team-state.ts";
+import { AppTrash } from "../../public/core/trash/trash.ts";
+import { plainDay, removeDayOf, storeDay } from "../../public/core/workers/days.ts";
+import { addBonusOrPenalty, payWorker, removeMoney } from "../../public/core/workers/payments.ts";
+import { generator } from "../random.ts";
+import { phone, seed } from "../store.ts";
+
+/** Runs more pairs, or one: PAIRS=2000, PAIR=17. */
+const PAIRS = Number(process.env.PAIRS ?? 25);
+const ONLY = process.env.PAIR;
+const STEPS = 30;
+
+const folder = mkdtempSync(join(tmpdir(), "pairs-"));
+after(() => rmSync(folder, { recursive: true, force: true }));
+
+type Name = "a" | "b";
+
+/** Two phones, of which one is in hand, and a way between them. */
+interface Pair {
+  take(name: Name): void;
+  exchange(): Promise<unknown>;
+}
+
+const ways: Record<string, () => Pair> = { workshop, "backup slot": slot };
+
+for (const [way, begin] of Object.entries(ways)) {
+  test(`whatever two phones do between exchanges by ${way}, they end alike and lose nothing`, async () => {
+    const numbers = ONLY ? [Number(ONLY)] : Array.from({ length: PAIRS }, (_, i) => i + 1);
+    for (const number of numbers) {
+      const log: string[] = [];
+      try {
+        await play(begin(), number, log, way === "workshop");
+      } catch (error) {
+        console.error(`${way} ${number}\n${log.join("\n")}`);
+        throw error;
+      }
+    }
+  });
+}
+
+async function play(pair: Pair, number: number, log: string[], sharesDays: boolean): Promise<void> {
+  const random = generator(number);
+  const below = (n: number) => Math.floor(random() * n);
+  const pick = <T>(list: readonly T[]): T | undefined => list[below(list.length)];
+  let made = 0;
+  let name: Name = "a";
+  /** What each phone wrote last into the fields that only it writes, by record. */
+  const written = new Map<string, string>();
+  const deleted = new Set<string>();
+
+  const [customers, jobs] = [() => AppDB.list("customers"), () => AppDB.list("jobs")];
+  const workers = () => AppDB.list("workers");
+  const write = (key: "customers" | "workers", id = "") => {
+    const field = name === "a" ? "note" : "role";
+    const text = `${name}${++made}`;
+    if (AppDB.change(key, id, { [field]: text })) written.set(`${key}/${id}/${field}`, text);
+  };
+  const date = () => `2025-0${1 + below(9)}-10`;
+  const there = (worker?: Worker) =>
+    worker ? [{ workerId: worker.id, dayType: "full", mode: "day", hours: 8 } as const] : [];
+
+  const operations: Record<string, () => unknown> = {
+    newCustomer: () => AppDB.append("customers", { id: `c${++made}`, name: `c${made}`, phone: "" }),
+    newWorker: () => AppDB.append("workers", { id: `w${++made}`, name: `w${made}`, wage: 100 }),
+    newJob: () => {
+      const id = `j${++made}`;
+      const job: Job = {
+        id,
+        title: id,
+        customerId: pick(customers())?.id ?? "",
+        amount: 100 * (1 + below(9)),
+      };
+      AppDB.append("jobs", job);
+      Accounting.recordChargeForJob(job);
+    },
+    customer: () => write("customers", pick(customers())?.id),
+    worker: () => write("workers", pick(workers())?.id),
+    job: () => {
+      const id = pick(jobs())?.id;
+      const field = name === "a" ? "title" : "description";
+      const text = `${name}${++made}`;
+      if (changeJob(id, (job) => void Object.assign(job, { [field]: text }))) {
+        written.set(`jobs/${id}/${field}`, text);
+      }
+    },
+    jobAmount: () => Accounting.setJobAmount(pick(jobs())?.id, 100 * (1 + below(9))),
+    logDay: () =>
+      changeJob(pick(jobs())?.id, (job) =>
+        logDay(job, { date: date(), assignments: there(pick(workers())), note: "" }),
+      ),
+    day: () => {
+      const worker = pick(workers());
+      if (worker)
+        storeDay(worker.id, { id: `a_${++made}`, date: date(), ...plainDay("full", 8), jobIds: [] });
+    },
+    removeDay: () => {
+      const worker = pick(workers());
+      const day = worker && pick(AppDB.list(`workerAttendance_${worker.id}`));
+      if (day) removeDayOf(worker.id, day);
+    },
+    payWorker: () => {
+      const worker = pick(workers());
+      if (worker) payWorker(worker, { amount: 100 * (1 + below(5)), note: "", date: date(), receipt: null });
+    },
+    bonus: () => {
+      const worker = pick(workers());
+      if (worker) addBonusOrPenalty(below(2) ? "bonuses" : "penalties", worker, 50, "");
+    },
+    unpayWorker: () => {
+      const worker = pick(workers());
+      const paid = worker && pick(AppDB.list(`workerPayments_${worker.id}`));
+      if (paid) removeMoney("payments", worker, paid.id);
+    },
+    pay: () => {
+      const job = pick(jobs().filter(({ customerId }) => customers().some(({ id }) => id === customerId)));
+      const amount = 100 * (1 + below(9));
+      const share = job && { type: "job" as const, refId: job.id, amount: Math.min(amount, job.amount ?? 0) };
+      const receipt = { amount, date: date(), method: "cash", note: "" };
+      if (job)
+        savePayment({ ...receipt, customerId: job.customerId!, allocations: share!.amount ? [share!] : [] });
+    },
+    editPayment: () => {
+      const payment = pick(AppDB.list("payments"));
+      const change = { amount: 100 * (1 + below(9)), date: date(), method: "card", note: "" };
+      if (payment) editPayment(payment.id, change);
+    },
+    deleteCustomer: () => AppTrash.softDeleteCustomer(pick(customers())),
+    deleteJob: () => AppTrash.softDeleteJob(pick(jobs())),
+    deletePayment: () => AppTrash.softDeletePayment(pick(AppDB.list("payments"))),
+    // his days are in no slot: with them he stays on the phone that has them
+    deleteWorker: () => sharesDays && AppTrash.softDeleteWorker(pick(workers())),
+    restore: () => AppTrash.restore(pick(AppTrash.list())?.id ?? ""),
+  };
+
+  const recordIds = () =>
+    (["customers", "jobs", "workers", "payments"] as const).flatMap((key) =>
+      AppDB.list(key).map(({ id }) => `${key}/${id}`),
+    );
+  pair.take("a");
+  for (let i = 0; i < 3; i++) for (const one of ["newCustomer", "newJob", "newWorker"]) operations[one]!();
+  await pair.exchange();
+  pair.take("b");
+  await pair.exchange();
+  const known = new Set(recordIds());
+  for (let step = 0; step < STEPS; step++) {
+    name = below(2) ? "a" : "b";
+    pair.take(name);
+    if (!below(5)) {
+      log.push(`${name} exchange`);
+      await pair.exchange();
+      continue;
+    }
+    const does = pick(Object.keys(operations))!;
+    const before = recordIds();
+    operations[does]!();
+    const now = new Set(recordIds());
+    for (const id of now) known.add(id);
+    for (const id of before) if (!now.has(id)) deleted.add(id);
+    const changes = [
+      ...before.filter((id) => !now.has(id)).map((id) => `-${id}`),
+      ...[...now].filter((id) => !before.includes(id)).map((id) => `+${id}`),
+    ];
+    log.push(`${name} ${does} ${changes.join(" ")}`);
+  }
+  for (const one of ["a", "b", "a", "b", "a", "b"] as const) {
+    pair.take(one);
+    await pair.exchange();
+  }
+  const ends = (["a", "b"] as const).map((one) => {
+    pair.take(one);
+    return stateOf(sharesDays);
+  });
+  assert.deepEqual(ends[0], ends[1]);
+
+  const left = new Set(recordIds());
+  assert.deepEqual(
+    [...known].filter((id) => !deleted.has(id) && !left.has(id)),
+    [],
+    "lost",
+  );
+  for (const [place, text] of written) {
+    const [key, id, field] = place.split("/") as ["customers", string, string];
+    const record = AppDB.findById(key, id) as Json | null;
+    // where it comes back it is as the other phone, or the trash, had it
+    if (record && !deleted.has(`${key}/${id}`)) assert.equal(record[field], text, place);
+  }
+  const sum = (amounts: (number | undefined)[]) =>
+    amounts.reduce<number>((total, one) => total + (one ?? 0), 0);
+  for (const customer of customers() as Customer[]) {
+    const isTheirs = ({ customerId }: { customerId?: string }) => customerId === customer.id;
+    const owed = sum(
+      jobs()
+        .filter(isTheirs)
+        .map(({ amount }) => amount),
+    );
+    const paid = sum(
+      AppDB.list("payments")
+        .filter(isTheirs)
+        .map(({ amount }) => amount),
+    );
+    assert.equal(Accounting.quickCustomerNet(customer), owed - paid, `account of ${customer.id}`);
+  }
+  if (!sharesDays) return;
+  for (const { id } of workers()) {
+    const paid = sum(AppDB.list(`workerPayments_${id}`).map(({ amount }) => amount));
+    const isPay = (row: { type: string; voided?: boolean; workerId?: string }) =>
+      row.type === "wage" && !row.voided && row.workerId === id;
+    assert.equal(
+      sum(
+        AppDB.list("ledger")
+          .filter(isPay)
+          .map(({ amount }) => amount),
+      ),
+      paid,
+      `pay of ${id}`,
+    );
+  }
+}
+
+/** All that both phones must agree on, whatever the order. */
+function stateOf(withDays: boolean): unknown {
+  const byId = (rows: readonly object[]) =>
+    Object.fromEntries(
+      (rows as Json[])
+        .map((row): [string, unknown] => [String(row.id), ordered(row)])
+        .sort(([a], [b]) => (a < b ? -1 : 1)),
+    );
+  const keys = ["customers", "jobs", "payments", "workers", "ledger"] as const;
+  const held = ["Attendance", "Payments", "Bonuses", "Penalties"] as const;
+  return {
+    ...Object.fromEntries(keys.map((key) => [key, byId(AppDB.list(key))])),
+    ...(withDays &&
+      Object.fromEntries(
+        AppDB.list("workers").map(({ id }) => [
+          id,
+          held.map((kind) => byId(AppDB.anyList(`worker${kind}_${id}`) as object[])),
+        ]),
+      )),
+  };
+}
+
+const ordered = (value: unknown): unknown =>
+  JSON.parse(
+    JSON.stringify(value, (_, inner) =>
+      inner && typeof inner === "object" && !Array.isArray(inner)
+        ? Object.fromEntries(Object.entries(inner).sort(([a], [b]) => (a < b ? -1 : 1)))
+        : inner,
+    ),
+  );
+
+/** Each phone's store, while the other is in hand. */
+function stores(start: (name: Name) => Json): (name: Name) => void {
+  const texts = new Map<Name, Json>();
+  let current: Name | undefined;
+  return (name) => {
+    if (current) {
+      const keys = Array.from({ length: phone.length }, (_, i) => phone.key(i)!);
+      texts.set(current, Object.fromEntries(keys.map((key) => [key, phone.getItem(key)])));
+    }
+    current = name;
+    seed(texts.get(name) ?? start(name));
+  };
+}
+
+const session = (id: string) => ({ pelmaro_session: { token: "t", user: { id } }, ledgerVersion: 3 });
+
+function workshop(): Pair {
+  const teams = openTeams(folder);
+  const team = teams.create("u_a", "").id;
+  teams.join("u_b", teams.mine("u_a").find(({ id }) => id === team)!.inviteCode);
+  let user = "";
+  const take = stores((name) => session(`u_${name}`));
+  const server = {
+    pull: async (since: string) => JSON.parse(JSON.stringify(teams.pull(user, team, since))),
+    send: async (collection: string, operation: object, since: string) =>
+      teams.apply(user, team, JSON.parse(JSON.stringify({ ...operation, collection, since }))),
+  };
+  return {
+    take: (name) => {
+      user = `u_${name}`;
+      take(name);
+    },
+    exchange: () =>
+      user === "u_b" && !hasExchanged(team)
+        ? enterWorkshop(team, server, async () => {})
+        : exchange(team, server),
+  };
+}
+
+function slot(): Pair {
+  let held = { collections: {}, at: null as string | null };
+  let clock = 0;
+  const server = {
+    pull: async () => structuredClone(held),
+    async push({ since, collections }: { since: string | null; collections: Json }) {
+      if (since !== held.at) throw new Error("SLOT_CHANGED");
+      const at = new Date(++clock).toISOString();
+      held = structuredClone({ collections: { ...held.collections, ...collections }, at });
+      return { at };
+    },
+  };
+  return {
+    take: stores(() => session("u")),
+    async exchange() {
+      await pullBackup(server);
+      await pushBackup(server);
+    },
+  };
+}
