@@ -150,7 +150,8 @@ test("a full store keeps neither the day nor any attendance of it", () => {
   assert.equal(alerts.length, 1);
 });
 
-test("hours of a row: a day has eight, a span without a sound end too", () => {
+test("hours of a row: a day has those of the settings, a span may end the next day", () => {
+  seed();
   const hours = (fields: object) => {
     const form = new WorklogForm();
     return assignmentOf(worker("a"), Object.assign(form.row(worker("a")), fields), false).hours;
@@ -158,7 +159,10 @@ test("hours of a row: a day has eight, a span without a sound end too", () => {
   assert.equal(hours({}), 8);
   assert.equal(hours({ dayType: "half" }), 4);
   assert.equal(hours({ dayType: "hours", from: "08:00", to: "10:20" }), 2.3);
-  assert.equal(hours({ dayType: "hours", from: "22:00", to: "06:00" }), 8);
+  assert.equal(hours({ dayType: "hours", from: "18:00", to: "06:00" }), 12);
+  assert.equal(hours({ dayType: "hours", from: "08:00", to: "08:00" }), 8);
+  seed({ workSettings: { standardDayHours: 7 } });
+  assert.equal(hours({}), 7, "a whole day is no overtime");
 });
 
 test("what a presence costs, by kind of pay", () => {
@@ -203,4 +207,11 @@ test("the workers' cost: a fixed amount counts once, a deleted worker not at all
       ["c", 1, 8, 70],
     ],
   );
+  const raised = worker("a", {
+    wage: 300,
+    earlierPay: [{ before: "2025-06-02", payType: "daily", wage: 100 }],
+  });
+  seed({ workers: [raised] });
+  const [cost] = jobWorkerCosts(job({ workDays: [day(1, there("a")), day(2, there("a"))] }));
+  assert.equal(cost?.cost, 400, "each day by the wage of its time");
 });

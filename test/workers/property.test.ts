@@ -232,7 +232,7 @@ function play(number: number, log: string[]): void {
     },
     bonusOrPenalty: () => {
       const kind = below(2) ? "bonuses" : "penalties";
-      const amount = (below(3) + 1) * 100;
+      const amount = (below(9) + 1) * 3000;
       addBonusOrPenalty(kind, worker(), amount, "");
       paper.extras.set(loadMoney(kind, "w")[0]!.id, kind === "bonuses" ? amount : -amount);
       return `${kind} ${amount}`;
@@ -273,7 +273,7 @@ function play(number: number, log: string[]): void {
     const payments = [...paper.payments.values()];
     // what was paid beyond the debt is a bonus, if it was said to be one
     const surplus = payments.map(({ amount, owed = amount }) => Math.max(0, amount - owed));
-    const earned = Math.max(0, wage + sum([...paper.extras.values(), ...surplus]));
+    const earned = Math.max(0, wage + sum([...paper.extras.values()])) + sum(surplus);
     assert.equal(accountOf(worker()).balance, earned - sum(payments.map(({ amount }) => amount)));
   }
 }

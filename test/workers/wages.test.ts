@@ -4,8 +4,8 @@ import type { AttendanceRecord, Job, Worker, WorkerPayment } from "../../public/
 import { wageFromAttLocal } from "../../public/core/report/wage.ts";
 import { calcWageForWorker } from "../../public/core/workers/list-wage.ts";
 import { attSettlementMap } from "../../public/core/workers/settlement.ts";
-import { newestDaysFirst, payTerms } from "../../public/core/workers/terms.ts";
-import { calcOtBreakdown, earnedTotal, wageFromAtt } from "../../public/core/workers/wage.ts";
+import { earnedWith, newestDaysFirst, payTerms } from "../../public/core/workers/terms.ts";
+import { calcOtBreakdown, wageFromAtt } from "../../public/core/workers/wage.ts";
 import type { WorkSettings } from "../../public/core/workers/work-settings.ts";
 import { seed } from "../store.ts";
 
@@ -236,7 +236,9 @@ test("the account: penalties never make a worker owe; overtime is explained", ()
   seed({ workSettings: "damaged" });
   const terms = payTerms([])({ id: "w", name: "", wage: 800 });
   const days = month([{ ...full, hours: 12, otAmount: 30 }, half]);
-  assert.equal(earnedTotal(days, [{ amount: 70 }], [{ amount: 5000 }], terms), 0);
+  const sum = (amount: number, fields = {}) => [{ id: "", date: "", amount, ...fields }];
+  assert.equal(earnedWith(800, sum(70), sum(5000)), 0);
+  assert.equal(earnedWith(800, sum(70, { ofPayment: "p" }), sum(5000)), 70);
   assert.deepEqual(calcOtBreakdown(days, terms), {
     units: 1.5,
     hours: 16,

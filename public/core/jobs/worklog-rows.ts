@@ -2,6 +2,8 @@ import { sameId } from "../../common/ids.ts";
 import { todayLocal } from "../../common/jalali.ts";
 import type { Presence, WorkDay, WorkDayAssignment, Worker } from "../../common/records.ts";
 import { DAY_END, DAY_START, hoursBetween } from "../workers/attendance.ts";
+import { plainDay } from "../workers/days.ts";
+import { workSettings } from "../workers/work-settings.ts";
 import { normalizeDayAssignments } from "./workdays.ts";
 
 /** What the work log's form holds: one row a worker, whether ticked or not. */
@@ -104,8 +106,9 @@ export function assignmentOf(worker: Worker, row: WorkerRow, holdsFixed: boolean
     mode: dayType === "hours" ? "time" : "day",
     from,
     to,
-    // never more than the day's share: what goes beyond it is paid as overtime
-    hours: { full: 8, half: 4, hours: hoursBetween(from, to) }[dayType],
+    // no more than the day's share: what goes beyond it is paid as overtime
+    hours:
+      dayType === "hours" ? hoursBetween(from, to) : plainDay(dayType, workSettings().standardDayHours).hours,
     amount: wantFixed ? row.amount : 0,
     fixedMode: wantFixed ? "new" : "auto",
     wantFixed,

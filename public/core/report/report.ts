@@ -9,7 +9,7 @@ import { dayOf, sum } from "../ledger/values.ts";
 import { AppTrash } from "../trash/trash.ts";
 import { loadWorkerAttendance } from "../workers/attendance.ts";
 import { loadMoney } from "../workers/payments.ts";
-import { payTerms, sumOf } from "../workers/terms.ts";
+import { earnedWith, payTerms, sumOf } from "../workers/terms.ts";
 import { wageFromAttLocal } from "./wage.ts";
 
 /** The money of the shop over a range of days, and beside it what the shop owes at this moment. */
@@ -253,8 +253,7 @@ function addWorkers(book: Book, workers: readonly Worker[], inRange: InRange): W
       book.transactions.push({ date, type: "wage", label: "پرداخت نیرو", note, amount, customerId: null });
     }
     const wage = wageFromAttLocal(loadWorkerAttendance(worker.id), termsOf(worker));
-    const extras = sumOf(loadMoney("bonuses", worker.id)) - sumOf(loadMoney("penalties", worker.id));
-    const earned = Math.max(0, wage + extras);
+    const earned = earnedWith(wage, loadMoney("bonuses", worker.id), loadMoney("penalties", worker.id));
     const paid = sumOf(payments);
     if (earned > paid) owed.push({ id: worker.id, name, earned, paid, remain: earned - paid });
   }

@@ -1,8 +1,8 @@
 import type { Worker } from "../../common/records.ts";
 import { loadWorkerAttendance } from "./attendance.ts";
 import { loadMoney } from "./payments.ts";
-import { payTerms, sumOf } from "./terms.ts";
-import { earnedTotal, wageFromAtt } from "./wage.ts";
+import { earnedWith, payTerms, sumOf } from "./terms.ts";
+import { wageFromAtt } from "./wage.ts";
 
 export interface Account {
   wage: number;
@@ -21,9 +21,9 @@ export function accountOf(worker: Worker, isIn: (record: { date: string }) => bo
     loadMoney(kind, worker.id).filter(isIn),
   );
   const terms = payTerms()(worker);
-  const earned = earnedTotal(days, bonuses!, penalties!, terms);
-  const paid = sumOf(payments!);
   const wage = wageFromAtt(days, terms);
+  const earned = earnedWith(wage, bonuses!, penalties!);
+  const paid = sumOf(payments!);
   return { wage, bonus: sumOf(bonuses!), penalty: sumOf(penalties!), earned, paid, balance: earned - paid };
 }
 

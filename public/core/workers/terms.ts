@@ -2,7 +2,7 @@ import { idText } from "../../common/ids.ts";
 import { amountOf } from "../../common/money.ts";
 import { compare } from "../../common/order.ts";
 import { own } from "../../common/own.ts";
-import type { AttendanceRecord, Pay, Worker } from "../../common/records.ts";
+import type { AttendanceRecord, Pay, Worker, WorkerMoney } from "../../common/records.ts";
 import { AppDB } from "../db.ts";
 import { isBeforeJobPay } from "./pay-history.ts";
 import { type WorkSettings, workSettings } from "./work-settings.ts";
@@ -138,3 +138,16 @@ export const newestDaysFirst = (days: readonly AttendanceRecord[]): AttendanceRe
 
 export const sumOf = (records: readonly { amount?: unknown }[]): number =>
   records.reduce((sum, { amount }) => sum + amountOf(amount), 0);
+
+/**
+ * The wage with bonuses and penalties. Penalties never make a worker owe, and leave what was paid beyond the debt and
+ * given as a bonus.
+ */
+export function earnedWith(
+  wage: number,
+  bonuses: readonly WorkerMoney[],
+  penalties: readonly WorkerMoney[],
+): number {
+  const given = sumOf(bonuses.filter(({ ofPayment }) => ofPayment));
+  return Math.max(0, wage + sumOf(bonuses) - given - sumOf(penalties)) + given;
+}

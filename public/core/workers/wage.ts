@@ -9,7 +9,6 @@ import {
   isByTheHour,
   type PaidDays,
   type PayTerms,
-  sumOf,
   variablePay,
 } from "./terms.ts";
 
@@ -86,12 +85,6 @@ function meanDayPay(days: Days, terms: PayTerms): number {
   }
   return units > 0 ? pay / units : 0;
 }
-
-type Sums = readonly { amount?: unknown }[];
-
-/** The wage with bonuses and penalties; penalties never make a worker owe. */
-export const earnedTotal = (days: Days, bonuses: Sums, penalties: Sums, terms: PayTerms): number =>
-  Math.max(0, wageFromAtt(days, terms) + sumOf(bonuses) - sumOf(penalties));
 
 export interface Overtime {
   units: number;
