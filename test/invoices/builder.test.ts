@@ -177,6 +177,10 @@ test("a tap into a line's fields changes nothing; what is typed replaces what st
   await page.click("#unitSuggestBox >> text=رول");
   await page.click("#itemSheet .btn-primary");
   assert.match((await shown())!, /^۳ رول × /);
+
+  await page.click(".line-open");
+  await page.click("#itemSheet .btn-danger");
+  assert.equal(await page.locator(".inv-line").count(), 0);
 });
 
 test("whoever cuts a link, or deletes the invoice, is told what stays in the job's amount", async () => {
@@ -207,6 +211,7 @@ test("the catalogue picker adds priced items with the keypad's quantity", async 
   for (const key of ["2", "2", "پاک کردن", ".", "5"]) await page.click(`.keypad [aria-label="${key}"]`);
   assert.equal(await page.textContent("#qtyDisplay"), "2.5");
   await page.click("#qtySheet .btn-primary");
+  assert.equal(await page.textContent("#toast"), "«کلید» به فاکتور اضافه شد");
   await page.click("#catBrowseBtn");
   await page.click("#catalogList .pick-row");
   await page.click("#catalogList .pick-row:has-text('سیم')");

@@ -165,8 +165,17 @@ test("an invoice that a builder saved without a party is nobody's; older ones ar
   assert.equal(owed("reza"), 0);
   saveInvoice(bill({ id: "inv_2", builder: "modern", ...walkIn }));
   assert.equal(owed("reza"), 0);
-  saveInvoice(bill({ id: "inv_3", ...walkIn }));
+  const older = bill({ id: "inv_3", ...walkIn });
+  saveInvoice(older);
   assert.equal(owed("reza"), 300_000);
+  // and remain his when a builder saves them
+  for (const edit of [
+    invoiceRecord("inv_3", invoiceForm(older), {}, older),
+    classicRecord("inv_3", classicForm(older), {}, older),
+  ]) {
+    saveInvoice(edit);
+    assert.equal(owed("reza"), 300_000, edit.builder);
+  }
 });
 
 test("the counter follows new invoices, and no edit sets it back", () => {

@@ -9,6 +9,7 @@ import {
   isClassic,
   lineDiscount,
   linesOf,
+  partyIdOf,
   payState,
   pickedDay,
   storedTotals,
@@ -109,6 +110,7 @@ const moneyOf = (form: ClassicForm): string =>
 export function classicForm(invoice: Invoice): ClassicForm {
   const one = (value: string | undefined) => [value || ""];
   const discount = invoiceDiscount(invoice);
+  const customerId = partyIdOf(invoice);
   return {
     title: invoice.title || CLASSIC_TITLE,
     number: String(invoice.number ?? ""),
@@ -130,8 +132,9 @@ export function classicForm(invoice: Invoice): ClassicForm {
     globalDiscOn: isClassic(invoice) ? !!invoice.globalDiscOn : discount > 0,
     globalDiscMode: (isClassic(invoice) && invoice.globalDiscMode) || "fixed",
     globalDisc: isClassic(invoice) ? readNumber(invoice.globalDisc ?? invoice.globalDiscount) : discount,
-    customerId: String(invoice.customerId ?? ""),
-    customerName: invoice.realCustomerName || invoice.customerName || "",
+    customerId,
+    // a name that was only written on the sheet is no party
+    customerName: invoice.realCustomerName || (customerId && invoice.customerName) || "",
     alias: invoice.alias ?? "",
     jobId: String(invoice.jobId || invoice.linkedJobId || ""),
     editingId: invoice.id,

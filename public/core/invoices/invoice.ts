@@ -4,6 +4,7 @@ import { addDays, daysBetween, type JalaliDay, jalaliPartsToIso, jalaliText } fr
 import { readNumber } from "../../common/money.ts";
 import type { Invoice, InvoiceLine, PayStatus } from "../../common/records.ts";
 import { AppDB } from "../db.ts";
+import { invoiceOwner } from "../ledger/documents.ts";
 import type { InvoiceSettings } from "./settings.ts";
 
 /**
@@ -159,8 +160,12 @@ export interface InvoiceForm {
   jobId: string;
 }
 
+/** Whose invoice an edit starts from; saved by a builder, an older one no longer goes by the name that is on it. */
+export const partyIdOf = (invoice: Invoice): string =>
+  invoice.customerId || (invoice.builder ? "" : invoiceOwner(invoice));
+
 export function invoiceForm(invoice: Invoice): InvoiceForm {
-  const customerId = String(invoice.customerId ?? "");
+  const customerId = partyIdOf(invoice);
   const older = invoice as { customerAlias?: string };
   const date = invoiceDay(invoice);
   return {
