@@ -5,6 +5,7 @@ import { setSpace } from "../core/catalogue/spaces.ts";
 import { onBack } from "../shell/back-nav.ts";
 import { startScreen } from "../shell/screen.ts";
 import { byId } from "../ui/dom.ts";
+import { keepPlace } from "../ui/kept-place.ts";
 import { loadOperations } from "./actions.ts";
 import { WageFileManager } from "./wage-filemanager.ts";
 
@@ -21,6 +22,11 @@ startScreen(() => {
     setText("openFolderSpace", space);
   }
   const fm = new WageFileManager(byId("fmRoot"));
+  const left = keepPlace("folder", () => ({ folderId: fm.folderId, search: fm.search }));
+  if (left) {
+    setText("openFolder", left.folderId ?? "");
+    fm.search = left.search;
+  }
   fm.reload();
   // ends the selection, or goes one level up without another load of the page
   onBack(() => {

@@ -4,7 +4,7 @@ import { getText } from "../common/texts.ts";
 import { withItems } from "../core/catalogue/changes.ts";
 import { changeSpace, loadSpace, setSpace } from "../core/catalogue/spaces.ts";
 import { findFolder, idsFor } from "../core/catalogue/tree.ts";
-import { BackNav } from "../shell/back-nav.ts";
+import { BackNav, backTo } from "../shell/back-nav.ts";
 import { keepOpenFolder, openPage } from "../shell/links.ts";
 import { startScreen } from "../shell/screen.ts";
 import { byId } from "../ui/dom.ts";
@@ -30,7 +30,7 @@ startScreen(() => {
       withItems(cats, folder.id, [{ id: idsFor(cats)("i"), ...fields, favorite: false }]),
     );
   };
-  const leave = () => openPage("category_manager");
+  const leave = () => backTo("category_manager");
   showItemForm({ photo: { maxSize: 900, maxBytes: 280_000 }, save, leave });
 });
 

@@ -9,6 +9,7 @@ import { PelmaroOnline } from "../core/online/online.ts";
 import { CommunitySync } from "../shell/community-sync.ts";
 import { startScreen } from "../shell/screen.ts";
 import { byId } from "../ui/dom.ts";
+import { keepPlace } from "../ui/kept-place.ts";
 import { portionedList } from "../ui/portions.ts";
 import { type ActivityRow, activityRows, postIdOf } from "./activity-rows.ts";
 
@@ -175,6 +176,7 @@ startScreen(() => {
     render(html`<p class="empty">این بخش فقط برای مدیر است.</p>`, byId("mainContent"));
     return;
   }
+  tab = keepPlace("tab", () => tab) ?? tab;
   list = portionedList(byId("activityList"), card, empty);
   byId("importPack").onclick = importPack;
   byId("rebuildFeed").onclick = rebuild;

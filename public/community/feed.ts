@@ -60,6 +60,7 @@ const TABS = Object.keys(VIEWS) as Tab[];
 export const isTab = (name: string | null): name is Tab => TABS.includes(name as Tab);
 
 let tab: Tab = "mine";
+export const openTab = (): Tab => tab;
 let shown: readonly PortfolioPost[] = [];
 const lists = new Map<Tab, ReturnType<typeof portionedList<PortfolioPost>>>();
 

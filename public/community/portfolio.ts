@@ -4,8 +4,9 @@ import { startSending } from "../sheets/posts/sending.ts";
 import { BackNav } from "../shell/back-nav.ts";
 import { startScreen } from "../shell/screen.ts";
 import { byId } from "../ui/dom.ts";
+import { keepPlace } from "../ui/kept-place.ts";
 import { openUpload } from "./composer.ts";
-import { isTab, render, scrollToPost, setTab, showPublished } from "./feed.ts";
+import { isTab, openTab, render, scrollToPost, setTab, showPublished } from "./feed.ts";
 import { moveInlinePictures } from "./inline-pictures.ts";
 
 startScreen(() => {
@@ -13,7 +14,7 @@ startScreen(() => {
   byId("newPost").onclick = () => openUpload(showPublished);
   byId("backButton").onclick = () => BackNav.goBack();
   const address = new URLSearchParams(location.search);
-  const tab = address.get("tab");
+  const tab = keepPlace("tab", openTab) ?? address.get("tab");
   setTab(isTab(tab) ? tab : "mine");
   if (address.has("new")) openUpload(showPublished);
   window.addEventListener("pelmaro-feed-changed", render);

@@ -3,6 +3,7 @@ import { publish } from "../common/publish.ts";
 import { answersOf, type QaQuestion, questions } from "../core/community/questions.ts";
 import { startScreen } from "../shell/screen.ts";
 import { byId } from "../ui/dom.ts";
+import { keepPlace } from "../ui/kept-place.ts";
 import { portionedList } from "../ui/portions.ts";
 import { noRows } from "../ui/record-list.ts";
 import { drawQuestion, showQuestion } from "./qa/detail.ts";
@@ -74,6 +75,7 @@ function show(detail: boolean): void {
 
 startScreen(() => {
   list = portionedList(byId("listBody"), card, () => noRows("pelmaro_qa_v2", empty));
+  search().value = keepPlace("search", () => search().value) ?? "";
   renderList();
   let typing: ReturnType<typeof setTimeout> | undefined;
   search().oninput = () => {

@@ -13,6 +13,7 @@ import {
 } from "../core/jobs/record.ts";
 import { badge, payBadge } from "../ui/badge.ts";
 import { byId } from "../ui/dom.ts";
+import { keepPlace } from "../ui/kept-place.ts";
 import { recordList } from "../ui/record-list.ts";
 import { FILTERS, type JobFilter, listedJobs, matchesSearch, SORTS } from "./listing.ts";
 import { openJobMenu, openJobProfile } from "./on-demand.ts";
@@ -22,7 +23,7 @@ let payState = notedPayState;
 
 /** Binds the list's controls and draws it. */
 export function startList(first: JobFilter): void {
-  let filter = first;
+  let filter: JobFilter = keepPlace("filter", () => filter) ?? first;
   const list = recordList<Job>({
     records: "jobs",
     box: "jobList",

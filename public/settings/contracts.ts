@@ -15,6 +15,7 @@ import { badge } from "../ui/badge.ts";
 import { byId } from "../ui/dom.ts";
 import { cancelButton, formSheet, saveButton } from "../ui/drawn-sheet.ts";
 import { field, selectField } from "../ui/fields.ts";
+import { keepPlace } from "../ui/kept-place.ts";
 import { recordList } from "../ui/record-list.ts";
 
 /** The register of the user's contracts. */
@@ -91,7 +92,7 @@ function save() {
 
 startScreen(() => {
   const address = new URLSearchParams(location.search);
-  const asked = address.get("filter");
+  const asked = keepPlace("filter", () => filter) ?? address.get("filter");
   if (isContractFilter(asked)) filter = asked;
   list = recordList<Contract>({
     records: "contracts",

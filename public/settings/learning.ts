@@ -5,6 +5,7 @@ import { pageAddress } from "../shell/links.ts";
 import { startScreen } from "../shell/screen.ts";
 import { PelmaroTourCatalog, PelmaroTourReplay } from "../shell/tour/catalogue.ts";
 import { byId } from "../ui/dom.ts";
+import { keepPlace } from "../ui/kept-place.ts";
 import { articlesComing, coming } from "./coming.ts";
 
 /** The help that the application holds: its tours, and the way to the questions and answers. */
@@ -64,7 +65,9 @@ startScreen(() => {
   publish("PelmaroTourCatalog", PelmaroTourCatalog);
   publish("PelmaroTourReplay", PelmaroTourReplay);
   byId("backButton").onclick = () => BackNav.goBack();
-  const asked = new URLSearchParams(location.search).get("tab") ?? "";
+  const address = new URLSearchParams(location.search);
+  const asked =
+    keepPlace("tab", () => new URLSearchParams(location.search).get("tab")) ?? address.get("tab") ?? "";
   if (Object.hasOwn(TABS, asked)) switchLearnTab(asked);
   else draw("guide");
 });

@@ -42,8 +42,8 @@ export function maintenance(draw: () => void): TemplateResult {
 
 export async function measure(): Promise<void> {
   told.usage = "در حال محاسبه…";
-  // two bytes a character
-  const text = sizeLabel(AppDB.storageSizeKB() * 1024 * 2);
+  // two bytes a character; in whole kilobytes a small store would have none
+  const text = sizeLabel(Math.max(1, AppDB.storageSizeKB()) * 1024 * 2);
   try {
     const { count, bytes } = await PelmaroMedia.estimateUsage();
     told.usage = `رسانه IndexedDB: ${count} فایل / ${sizeLabel(bytes)}  |  داده متنی localStorage: حدود ${text}`;
@@ -76,6 +76,7 @@ async function reload(): Promise<void> {
 
 async function clear(): Promise<void> {
   told.cache = "در حال پاکسازی…";
-  await AppCache.clear();
-  told.cache = "کش پاک شد. یکبار صفحه را کامل ببندید و دوباره باز کنید.";
+  told.cache = (await AppCache.renew())
+    ? "کش پاک شد. یکبار صفحه را کامل ببندید و دوباره باز کنید."
+    : "اینترنت وصل نیست؛ کش پاک نشد تا برنامه بدون اینترنت هم باز شود.";
 }

@@ -5,6 +5,7 @@ import { pageAddress } from "../shell/links.ts";
 import { startScreen } from "../shell/screen.ts";
 import { PelmaroUpdate, startUpdate } from "../shell/update-manager.ts";
 import { byId } from "../ui/dom.ts";
+import { keepPlace } from "../ui/kept-place.ts";
 import { markTyped } from "../ui/sheets.ts";
 import { appearance, role } from "./appearance.ts";
 import { backup, exchange } from "./exchange.ts";
@@ -78,7 +79,16 @@ let open = ["appearance", "online"];
 
 const isRoleLocked = (): boolean => [appBuild()?.lockedRole, appBuild()?.variant].includes("user");
 
+/** What an action answers below its button comes into sight. */
 function draw(): void {
+  const answers = () => [...document.querySelectorAll<HTMLElement>(".note-line[role=status]")];
+  const before = new Map(answers().map((line) => [line, line.textContent]));
+  drawAll();
+  const told = answers().find((line) => before.has(line) && before.get(line) !== line.textContent);
+  if (told?.textContent) told.scrollIntoView({ block: "nearest" });
+}
+
+function drawAll(): void {
   const categories = Object.entries(CATEGORIES).map(([name, entry]) => category(name, entry));
   const last = categories.pop();
   render(
@@ -90,9 +100,14 @@ function draw(): void {
 
 function category(name: string, { title, subtitle, icon, content }: Category): TemplateResult {
   const isOpen = open.includes(name);
-  const toggle = () => {
+  const toggle = ({ currentTarget }: Event) => {
+    const head = currentTarget as HTMLElement;
+    const { top } = head.getBoundingClientRect();
     open = isOpen ? [] : [name];
     draw();
+    // the one above it may have closed: the heading stays under the finger
+    scrollBy(0, head.getBoundingClientRect().top - top);
+    head.parentElement!.scrollIntoView({ behavior: "smooth", block: "nearest" });
   };
   return html`<section id="cat-${name}" class="card settings-cat ${isOpen ? "open" : ""}">
     <button class="settings-head" type="button" aria-expanded=${isOpen} @click=${toggle}>
@@ -127,6 +142,7 @@ startScreen(() => {
   openWorkHours();
   openServer();
   byId("mainContent").addEventListener("input", markTyped);
+  open = keepPlace("open", () => open) ?? open;
   draw();
   openSettingsCat(location.hash.slice(1));
   void measure().then(draw);

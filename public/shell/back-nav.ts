@@ -4,8 +4,9 @@ import type { CatalogFolder } from "../common/records.ts";
 import { getText, setText, takeText } from "../common/texts.ts";
 import { AppDB } from "../core/db.ts";
 import { hideContextMenu } from "../ui/context-menu.ts";
-import { closeSheet, holdsTyped, openSheets } from "../ui/sheets.ts";
-import { currentPage } from "./pages.ts";
+import { returnsTo } from "../ui/kept-place.ts";
+import { closeSheet, mayClose, openSheets } from "../ui/sheets.ts";
+import { currentPage, type PageName } from "./pages.ts";
 import { closeMenu, isMenuOpen } from "./side-menu.ts";
 import { HOME, isScreen, parentOf, stepBack, visit } from "./visits.ts";
 
@@ -87,11 +88,19 @@ function previousScreen(screen: string): string {
   return target;
 }
 
+/** Opens a page; one that was visited on the way here is found as it was left. */
+export function backTo(page: PageName): void {
+  const screen = `${page}.html`;
+  if (loadStack().includes(screen)) returnsTo(screen);
+  location.href = screen;
+}
+
 function openScreen(screen: string, lockFor: number): void {
   locked = true;
   setTimeout(() => {
     locked = false;
   }, lockFor);
+  returnsTo(screen);
   const shown = sessionStorage.getItem(shownBy(screen));
   location.href = shown ? `${screen}?id=${encodeURIComponent(shown)}` : screen;
 }
@@ -113,8 +122,7 @@ function closeOpenParts(): boolean {
 
 /** The button is easily hit with a form half filled in. */
 function mayLeave(form: HTMLElement): boolean {
-  if (!holdsTyped(form)) return true;
-  const sure = confirm("آنچه نوشته اید هنوز ذخیره نشده است. بسته شود؟");
+  const sure = mayClose(form);
   // the phone tells of one press in two ways: the second has waited for the answer
   lastPress = Date.now();
   return sure;
@@ -159,6 +167,14 @@ export const BackNav = { goBack, recordVisit, logicalParent };
 publish("BackNav", BackNav);
 publish("goBack", () => BackNav.goBack());
 
+/** Whether a link puts another page in the place of this one. */
+const leadsAway = (link: HTMLAnchorElement | null | undefined): boolean =>
+  !!link?.href &&
+  !link.target &&
+  !link.hasAttribute("download") &&
+  link.protocol === location.protocol &&
+  link.pathname !== location.pathname;
+
 export function startBackNav(): void {
   recordVisit();
   const press = () => void BackNav.goBack();
@@ -182,15 +198,17 @@ export function startBackNav(): void {
     },
     true,
   );
-  // a control that asks for the web view's own history takes the one way back instead
   document.addEventListener(
     "click",
     (event) => {
-      const control = (event.target as Element).closest?.("[onclick]");
-      if (!/history\s*\.\s*back\s*\(/.test(control?.getAttribute("onclick") ?? "")) return;
+      const target = event.target as Element;
+      const control = target.closest?.("[onclick]");
+      // a control that asks for the web view's own history takes the one way back instead
+      const asksBack = /history\s*\.\s*back\s*\(/.test(control?.getAttribute("onclick") ?? "");
+      if (!asksBack && (!leadsAway(target.closest?.("a")) || mayLeave(document.body))) return;
       event.preventDefault();
       event.stopImmediatePropagation();
-      press();
+      if (asksBack) press();
     },
     true,
   );

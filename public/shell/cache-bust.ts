@@ -53,8 +53,15 @@ const isReachable = async (): Promise<boolean> => {
   }
 };
 
+/** Drops the offline copy when a new one can be had; answers whether it did. */
+async function renew(): Promise<boolean> {
+  const reachable = await isReachable();
+  if (reachable) await clear();
+  return reachable;
+}
+
 async function hardReload(): Promise<void> {
-  if (await isReachable()) await clear();
+  await renew();
   reloadAnew();
 }
 
@@ -120,6 +127,7 @@ export const AppCache = {
   version: ASSET_VERSION,
   withVer,
   clear,
+  renew,
   hardReload,
   softRefresh,
   invalidateMemory,

@@ -1,7 +1,9 @@
 import { published } from "../common/publish.ts";
 import { startStore } from "../core/db.ts";
 import { startSafeCopy } from "../core/safe-copy.ts";
+import { showChosenChips } from "../ui/chips.ts";
 import { startContextMenu } from "../ui/context-menu.ts";
+import { returnToScrollPlace, startPlace } from "../ui/kept-place.ts";
 import { startMoneyInputs } from "../ui/money-input.ts";
 import { startBackNav } from "./back-nav.ts";
 import "./bottom-nav.ts";
@@ -37,7 +39,10 @@ function runSteps(start: () => void): void {
     [!published("AppBackup"), publishBackup],
     [true, startTheme],
     [true, startStore],
+    [true, startPlace],
     [true, start],
+    [true, showChosenChips],
+    [true, returnToScrollPlace],
     [true, startMoneyInputs],
     [shell.includes("menu"), startSideMenu],
     [shell.includes("menu"), BugReport.ensureUI],

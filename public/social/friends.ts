@@ -26,6 +26,7 @@ import { byId } from "../ui/dom.ts";
 import { cancelButton, formSheet, listSheet } from "../ui/drawn-sheet.ts";
 import { face } from "../ui/face.ts";
 import { field } from "../ui/fields.ts";
+import { keepPlace } from "../ui/kept-place.ts";
 import { onLongPress } from "../ui/long-press.ts";
 import { reportForm } from "./report-sheet.ts";
 
@@ -309,5 +310,5 @@ startScreen(() => {
     },
     { after: 480 },
   );
-  openTab("friends");
+  openTab(keepPlace("tab", () => tab) ?? "friends");
 });

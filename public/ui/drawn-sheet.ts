@@ -1,5 +1,5 @@
 import { html, nothing, render, type TemplateResult } from "lit-html";
-import { closeSheet, markTyped, openSheet } from "./sheets.ts";
+import { closeSheet, markTyped, mayClose, openSheet } from "./sheets.ts";
 
 /** The one way to draw a sheet: its content is a template over the caller's state. */
 
@@ -68,13 +68,16 @@ export const answered =
     setTimeout(run, 100);
   };
 
-/** Closes the sheet that it stands in. */
-export const cancelButton = (label = "انصراف"): TemplateResult =>
-  html`<button class="btn-neutral" type="button" @click=${closeOwn}>${label}</button>`;
+const sheetOf = ({ currentTarget }: Event) =>
+  (currentTarget as Element).closest<HTMLElement>(".sheet-overlay")!;
 
-function closeOwn({ currentTarget }: Event): void {
-  const sheet = (currentTarget as Element).closest<HTMLElement>(".sheet-overlay");
-  if (sheet) closeSheet(sheet);
+/** Closes the sheet that it stands in, and drops what was typed. */
+export const cancelButton = (label = "انصراف"): TemplateResult =>
+  html`<button class="btn-neutral" type="button" @click=${(event: Event) => closeSheet(sheetOf(event))}>${label}</button>`;
+
+function leave(event: Event): void {
+  const sheet = sheetOf(event);
+  if (mayClose(sheet)) closeSheet(sheet);
 }
 
 const openDraws = new Set<() => void>();
@@ -149,7 +152,7 @@ const frame = (
       ${back ? html`<button class="icon-btn back-btn" type="button" aria-label="برگشت" @click=${back}>‹</button>` : nothing}
       <h2 id=${titleId ?? nothing}><bdi>${title}</bdi></h2>
       ${action ? html`<button class="text-btn" type="button" @click=${action.run}>${action.label}</button>` : nothing}
-      ${back ? nothing : html`<button class="icon-btn" type="button" aria-label="بستن" @click=${closeOwn}>✕</button>`}
+      ${back ? nothing : html`<button class="icon-btn" type="button" aria-label="بستن" @click=${leave}>✕</button>`}
     </div>
     ${head ? html`<div class="sheet-head">${head}</div>` : nothing}
     <div class="sheet-body">${body}</div>

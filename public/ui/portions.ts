@@ -2,6 +2,7 @@ import { html, render, type TemplateResult } from "lit-html";
 import { guard } from "lit-html/directives/guard.js";
 import { ref } from "lit-html/directives/ref.js";
 import { repeat } from "lit-html/directives/repeat.js";
+import { keepPlace } from "./kept-place.ts";
 
 interface Portions<T> {
   /** The box that scrolls, if not the page. */
@@ -25,7 +26,9 @@ export function portionedList<T>(
   { scroller = null, keyOf, first = 12, next = 40 }: Portions<T> = {},
 ) {
   let items: readonly T[] = [];
-  let shown = first;
+  // one that scrolls with the page comes back as long as it was
+  let shown: number =
+    (!scroller && keepPlace(`rows ${box.id || box.parentElement?.id}`, () => shown)) || first;
   let drawing = 0;
 
   const paint = () => {
@@ -65,7 +68,7 @@ export function portionedList<T>(
       paint();
     },
     fromStart(list: readonly T[]) {
-      shown = first;
+      if (drawing) shown = first;
       draw(list);
     },
   };

@@ -3,6 +3,7 @@ import { type Finder, finderOf } from "../common/search.ts";
 import { getText, setText } from "../common/texts.ts";
 import { AppDB } from "../core/db.ts";
 import type { ListKey } from "../core/stored-keys.ts";
+import { keepPlace } from "./kept-place.ts";
 import { onLongPress } from "./long-press.ts";
 import { portionedList } from "./portions.ts";
 
@@ -114,6 +115,8 @@ function rememberedMode({ key, modes }: { key: string; modes: Record<string, str
 function bindSearchBar(input: HTMLInputElement | null, search: () => void): void {
   const bar = control("searchBar");
   if (!bar || !input) return;
+  input.value = keepPlace("search", () => input.value) ?? "";
+  bar.hidden = !input.value;
   const close = () => {
     bar.hidden = true;
     input.value = "";

@@ -77,8 +77,12 @@ export function forgetTyped(form: HTMLElement): void {
 }
 
 /** Whether a form still shows a text that was typed into it since it opened. */
-export const holdsTyped = (sheet: HTMLElement): boolean =>
+const holdsTyped = (sheet: HTMLElement): boolean =>
   [...sheet.querySelectorAll<HTMLInputElement>("[data-typed]")].some(({ value }) => value.trim());
+
+/** Asks before what was typed into the form is dropped: its sign for closing and the back button are easily hit. */
+export const mayClose = (form: HTMLElement): boolean =>
+  !holdsTyped(form) || confirm("آنچه نوشته اید هنوز ذخیره نشده است. بسته شود؟");
 
 /**
  * Lets the back button end a wait, as for a photo that is being prepared, and not the form under it: the answer is null

@@ -11,6 +11,7 @@ import { orderedWorkers, saveWorkers } from "../core/workers/store.ts";
 import { payTerms } from "../core/workers/terms.ts";
 import { callNumber, openPage, pageAddress } from "../shell/links.ts";
 import { byId } from "../ui/dom.ts";
+import { keepPlace } from "../ui/kept-place.ts";
 import { onLongPress } from "../ui/long-press.ts";
 import { type MenuEntry, openMenu } from "../ui/record-menu.ts";
 
@@ -22,6 +23,7 @@ let reordered: Worker[] | null = null;
 const search = () => byId<HTMLInputElement>("workerSearch");
 
 export function startList(): void {
+  search().value = keepPlace("search", () => search().value) ?? "";
   search().oninput = draw;
   onLongPress(byId("workerList"), "[data-key]", (row, x, y) => openContextMenu(row.dataset.key!, x, y), {
     after: 480,

@@ -6,9 +6,10 @@ import "../shell/app-mode.ts";
 import { BackNav } from "../shell/back-nav.ts";
 import { startScreen } from "../shell/screen.ts";
 import { byId } from "../ui/dom.ts";
+import { keepPlace } from "../ui/kept-place.ts";
 import { exportJson, exportText, rebuildFinanceNow, shareReport, showHelp } from "./report/actions.ts";
 import { type Kpi, openKpiDetail } from "./report/details.ts";
-import { loadReport, page, report, showMonth } from "./report/page.ts";
+import { choice, loadReport, page, report, showMonth } from "./report/page.ts";
 import { drawRange, listCustomers } from "./report/range.ts";
 import { TABS } from "./report/tabs.ts";
 
@@ -29,6 +30,11 @@ startScreen(() => {
   for (const [id, action] of Object.entries(buttons)) byId(id).onclick = () => void action();
   page.draw = draw;
   byId("reportBasis").replaceChildren();
+  const left = keepPlace("report", () => ({ tab, choice }));
+  if (left) {
+    tab = left.tab;
+    Object.assign(choice, left.choice);
+  }
   showMonth();
   loadReport();
   setTimeout(async () => {

@@ -5,7 +5,9 @@ import "../shell/app-mode.ts";
 import { BackNav } from "../shell/back-nav.ts";
 import { openPage } from "../shell/links.ts";
 import { startScreen } from "../shell/screen.ts";
+import { showChosenChips } from "../ui/chips.ts";
 import { byId } from "../ui/dom.ts";
+import { keepPlace } from "../ui/kept-place.ts";
 import { markTyped } from "../ui/sheets.ts";
 import { drawAttendanceForm, startAttendanceForm } from "./profile/attendance-form.ts";
 import { dayList } from "./profile/days.ts";
@@ -41,6 +43,8 @@ startScreen(() => {
   page.redraw = draw;
   byId("workerPanel").addEventListener("input", markTyped);
   openTab("attend", attendancePanel);
+  const left = keepPlace("tab", () => tab);
+  if (left) void setTab(left).then(showChosenChips);
   setTimeout(loadMore, 100);
   publish("render", () => {
     followToday();

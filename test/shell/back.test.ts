@@ -145,3 +145,46 @@ test("back returns to the record that was shown, and passes over one that is gon
   await page.waitForURL(/customers/);
   assert.deepEqual(dialogs, ["مشتری پیدا نشد"]);
 });
+
+test("back finds a list as it was left; opened anew it begins anew", async () => {
+  const invoices = Array.from({ length: 150 }, (_, i) => ({
+    id: `i${i}`,
+    title: `فاکتور ${i}`,
+    customerName: i % 2 ? "رضا" : "مریم",
+    total: 1000,
+    date: "2025-06-01",
+  }));
+  const items = Array.from({ length: 60 }, (_, i) => ({ id: `t${i}`, name: `کلید ${i}`, price: "1000" }));
+  const categories = [{ id: "f", name: "برق", parentId: null, items }];
+  const { page } = await open("invoices_list", {
+    query: "filter=unpaid",
+    store: { savedInvoices: invoices, categories },
+  });
+  const leave = async (row: string, to: RegExp) => {
+    await page.getByText(row, { exact: true }).click();
+    await page.waitForURL(to);
+    await page.locator("body:not([aria-busy])").waitFor();
+    await page.clock.runFor(1000);
+    await press(page);
+  };
+  await page.click("#searchToggle");
+  await page.fill("#searchInput", "رضا");
+  await page.mouse.wheel(0, 3000);
+  await page.getByText("فاکتور 45", { exact: true }).scrollIntoViewIfNeeded();
+  const place = await page.evaluate(() => scrollY);
+  await leave("فاکتور 45", /invoice_view/);
+  await page.waitForURL(/invoices_list/);
+  await page.waitForFunction((at) => Math.abs(scrollY - at) < 5, place);
+  assert.equal(await page.inputValue("#searchInput"), "رضا");
+  assert.equal(await page.locator(".chip.active").innerText(), "پرداختنشده");
+  await page.goto(page.url().replace("invoices_list", "category_manager"));
+
+  await page.getByText("برق").click();
+  await page.fill("#fmSearchInput", "کلید ۴");
+  await leave("کلید 4", /item_view/);
+  await page.waitForURL(/category_manager/);
+  assert.equal(await page.inputValue("#fmSearchInput"), "کلید ۴");
+  assert.ok(await page.locator(".fm-crumbs", { hasText: "برق" }).isVisible());
+  await page.goto(page.url().replace("category_manager", "invoices_list"));
+  assert.equal(await page.inputValue("#searchInput"), "");
+});

@@ -1,5 +1,6 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
+import type { Page } from "playwright-core";
 import { sheetTop } from "../../public/shell/tour/place.ts";
 import { TOURS } from "../../public/shell/tour/table.ts";
 import { open, useBrowser } from "../browser.ts";
@@ -23,6 +24,24 @@ const worker = { id: "w1", name: "حسن", payType: "daily", wage: 1_000_000 };
 const filled = { ...fullStore({ customers: 3 }), workers: [worker] };
 const QUERIES: Record<string, string> = { worker_view: "id=w1", invoice_select: "skipChooser=1" };
 
+/** What stands in the lit place, if it is not the thing that the step speaks of. */
+const litThing = (page: Page, spot: string) =>
+  page.evaluate((spot) => {
+    // where it is going: it slides there
+    const { left, top, width, height } = document.querySelector<HTMLElement>("#p-tour-hole")!.style;
+    const [x, y, w, h] = [left, top, width, height].map(Number.parseFloat) as [
+      number,
+      number,
+      number,
+      number,
+    ];
+    const seen = document
+      .elementsFromPoint(x + w / 2, y + h / 2)
+      .find((element) => !element.closest("#p-tour-root"));
+    const isMeant = spot.split(",").some((one) => document.querySelector(one)?.contains(seen ?? null));
+    return isMeant ? "" : seen!.outerHTML.slice(0, 200);
+  }, spot);
+
 test("every tour can be walked to its end, each thing it speaks of lit up, with and without records", async () => {
   for (const records of [{ workers: [worker] }, filled]) {
     const store = { ...records, invoiceBuilderChooserHide: "" };
@@ -40,6 +59,7 @@ test("every tour can be walked to its end, each thing it speaks of lit up, with 
           };
           const isLit = await page.locator("#p-tour-hole").isVisible();
           assert.equal(isLit, !!(spot || spotLabel || needSwipe), `${name}: ${step.title}`);
+          if (spot) assert.equal(await litThing(page, spot), "", `${name}: ${step.title}`);
           if (needSwipe) {
             await page.evaluate("DashPager.go(1)");
           } else await page.click("#p-tour-next");

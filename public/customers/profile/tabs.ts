@@ -13,6 +13,7 @@ import { proofPicture } from "../../sheets/proof.ts";
 import { showJobDetail, viewInvoice } from "../../shell/links.ts";
 import { byId } from "../../ui/dom.ts";
 import { dotted } from "../../ui/dotted.ts";
+import { keepPlace } from "../../ui/kept-place.ts";
 import { onLongPress } from "../../ui/long-press.ts";
 import {
   DOCUMENT_NAMES,
@@ -34,6 +35,7 @@ let currentTab: Tab = "jobs";
 const content = () => byId("tabContent");
 
 export function bindTabs(): void {
+  markTab(keepPlace("tab", () => currentTab) ?? currentTab);
   for (const button of document.querySelectorAll<HTMLElement>("[data-tab]")) {
     button.onclick = () => switchTab(button.dataset.tab as Tab);
   }
@@ -42,12 +44,16 @@ export function bindTabs(): void {
   });
 }
 
-/** Shows a list, from the record on that is named. */
-export function switchTab(tab: Tab, id = ""): void {
+function markTab(tab: Tab): void {
   currentTab = tab;
   for (const button of document.querySelectorAll<HTMLElement>("[data-tab]")) {
     button.classList.toggle("active", button.dataset.tab === tab);
   }
+}
+
+/** Shows a list, from the record on that is named. */
+export function switchTab(tab: Tab, id = ""): void {
+  markTab(tab);
   renderTab();
   if (id)
     content()

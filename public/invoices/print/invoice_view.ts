@@ -6,7 +6,8 @@ import { findInvoice } from "../../core/invoices/invoice.ts";
 import { Accounting } from "../../core/ledger/accounting.ts";
 import { NativeIO } from "../../media/native-io.ts";
 import { deletionQuestion } from "../../sheets/job-amount.ts";
-import { editInvoice, openCustomer, openPage, type Preview, returnToBuilder } from "../../shell/links.ts";
+import { backTo } from "../../shell/back-nav.ts";
+import { editInvoice, openCustomer, type Preview, returnToBuilder } from "../../shell/links.ts";
 import { startScreen } from "../../shell/screen.ts";
 import { byId } from "../../ui/dom.ts";
 import { listSheet } from "../../ui/drawn-sheet.ts";
@@ -95,7 +96,7 @@ function buttons() {
     <button class="btn-neutral" type="button" @click=${goList}>بازگشت</button>`;
 }
 
-const goList = () => openPage("invoices_list");
+const goList = () => backTo("invoices_list");
 const editInv = () => inv && editInvoice(inv.id);
 const payInv = () => inv && payOrCorrect(inv.id, null, load);
 

@@ -6,6 +6,7 @@ import type { Invoice } from "../../common/records.ts";
 import { AppDB } from "../../core/db.ts";
 import { badge } from "../../ui/badge.ts";
 import { byId } from "../../ui/dom.ts";
+import { keepPlace } from "../../ui/kept-place.ts";
 import { recordList } from "../../ui/record-list.ts";
 import "../../shell/app-mode.ts";
 import { onceAccountsAreRead } from "../../core/accounts-read.ts";
@@ -104,7 +105,7 @@ startScreen(() => {
   byId("backButton").onclick = () => BackNav.goBack();
   for (const chip of chips()) chip.onclick = () => setFilter(chip.dataset.f!);
 
-  const asked = new URLSearchParams(location.search).get("filter");
+  const asked = keepPlace("filter", () => filter) ?? new URLSearchParams(location.search).get("filter");
   setFilter(asked === "open" || chips().some((chip) => chip.dataset.f === asked) ? asked! : "all");
   onceAccountsAreRead(() => {
     paidOf = invoicePaidDisc;

@@ -7,7 +7,8 @@ import { changeProfile, phonesOf } from "../../core/social/profile.ts";
 import { PAY_TYPES } from "../../core/workers/pay-types.ts";
 import { isSelfWorker } from "../../core/workers/self.ts";
 import { changeWorker, dialled } from "../../core/workers/store.ts";
-import { openPage, pageAddress } from "../../shell/links.ts";
+import { backTo } from "../../shell/back-nav.ts";
+import { pageAddress } from "../../shell/links.ts";
 import { drawOnChange } from "../../ui/drawn-sheet.ts";
 import { phonesField } from "../../ui/fields.ts";
 import { forgetTyped } from "../../ui/sheets.ts";
@@ -62,5 +63,5 @@ function savePhones(): void {
 
 function delWorker(): void {
   const stored: Worker = worker();
-  if (deleteWorker(stored)) openPage("workers");
+  if (deleteWorker(stored)) backTo("workers");
 }

@@ -1,0 +1,8 @@
+/** Brings the chosen chip of each row that runs over the edge into sight; the page itself stays where it is. */
+export function showChosenChips(): void {
+  for (const chip of document.querySelectorAll<HTMLElement>(".chips > .active")) {
+    const row = chip.parentElement!;
+    const [inner, outer] = [chip.getBoundingClientRect(), row.getBoundingClientRect()];
+    row.scrollLeft += inner.x + inner.width / 2 - outer.x - outer.width / 2;
+  }
+}
