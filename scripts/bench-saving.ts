@@ -41,10 +41,14 @@ export async function benchSaving(context: BrowserContext, address: string, slow
   const written = await page.evaluate(
     ({ before, runs }) => {
       const changed = Object.entries(localStorage).filter(([key, text]) => text !== before[key]);
-      return Array.from({ length: runs }, () => {
-        for (const [key] of changed) localStorage.setItem(key, before[key] ?? "");
+      return Array.from({ length: runs }, (_, run) => {
+        // the browser copies a text only once: each run writes new ones, as each save does
+        const texts = changed.map(([key, text]) => {
+          const fresh: string = JSON.parse(JSON.stringify(text + " ".repeat(run + 1)));
+          return [key, fresh] as const;
+        });
         const start = performance.now();
-        for (const [key, text] of changed) localStorage.setItem(key, text);
+        for (const [key, text] of texts) localStorage.setItem(key, text);
         return performance.now() - start;
       });
     },

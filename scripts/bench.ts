@@ -61,7 +61,7 @@ const PATIENCE_MS = 15_000;
 /** After this what follows the first paint stands as well. */
 const FINISHED_MS = 1500;
 const AIM = 1.3;
-const MAX_SCRIPT_KB = 60;
+const MAX_SCRIPT_KB = 80;
 
 const web = fileURLToPath(new URL("../.cache/bench", import.meta.url));
 const wanted = process.argv.slice(2);

@@ -4,7 +4,8 @@ import { publish } from "../common/publish.ts";
 import { cancelButton, listSheet } from "../ui/drawn-sheet.ts";
 import { orBack } from "../ui/sheets.ts";
 import { chooseFile, PICTURE_FILES } from "./choose-file.ts";
-import { type FrameShape, ImageCrop } from "./image-crop.ts";
+import { cropPhoto } from "./framing.ts";
+import type { FrameShape } from "./image-crop.ts";
 import { compressImageToLimit } from "./img-utils.ts";
 import type { PictureSource } from "./picture.ts";
 
@@ -76,16 +77,17 @@ async function pick({ source, maxSize = 0 }: PhotoOptions): Promise<PictureSourc
 }
 
 const crop = (picture: PictureSource, { shape, maxSize, quality, maxBytes, title }: PhotoOptions) =>
-  new Promise<string | null>((resolve) =>
-    ImageCrop.open(picture, {
-      shape,
-      maxSize: maxSize || 900,
-      quality: quality ?? 0.72,
-      maxBytes: maxBytes || 280_000,
-      title,
-      onDone: (dataUrl) => resolve(dataUrl || null),
-      onCancel: () => resolve(null),
-    }),
+  new Promise<string | null>(
+    (resolve) =>
+      void cropPhoto(picture, {
+        shape,
+        maxSize: maxSize || 900,
+        quality: quality ?? 0.72,
+        maxBytes: maxBytes || 280_000,
+        title,
+        onDone: (dataUrl) => resolve(dataUrl || null),
+        onCancel: () => resolve(null),
+      }),
   );
 
 function loadingSign(): HTMLElement {

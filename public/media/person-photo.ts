@@ -2,7 +2,8 @@ import { html, nothing, render, type TemplateResult } from "lit-html";
 import { pictureAddress } from "../common/picture-address.ts";
 import { closeSheet, openSheet } from "../ui/sheets.ts";
 import { PICTURE_FILES } from "./choose-file.ts";
-import { editRoundPhoto, type RoundPhotoChoice } from "./round-photo.ts";
+import { editRoundPhoto } from "./framing.ts";
+import type { RoundPhotoChoice } from "./round-photo.ts";
 
 /** The photo of a person in a form: picked, framed under a round guide, shown large, taken away. */
 export interface PersonPhotoLook {

@@ -2,7 +2,7 @@ import { html, nothing } from "lit-html";
 import { until } from "lit-html/directives/until.js";
 import { pictureAddress } from "../common/picture-address.ts";
 import { PICTURE_FILES } from "../media/choose-file.ts";
-import { ImageCrop } from "../media/image-crop.ts";
+import { cropPhoto } from "../media/framing.ts";
 import { keepPicture } from "../media/keep-picture.ts";
 import { PelmaroMedia } from "../media/media-store.ts";
 
@@ -12,16 +12,17 @@ const PROOF = { kind: "proof", name: "pay-proof.jpg", maxBytes: 120_000 };
 
 /** Lets the user frame the picked photo; answers what a payment keeps as its `proofImage`, or null. */
 async function takeProof(file: File): Promise<string | null> {
-  const framed = await new Promise<string | null>((resolve) =>
-    ImageCrop.open(file, {
-      shape: "rect",
-      aspect: 0.75,
-      maxSize: 720,
-      quality: 0.55,
-      title: "تنظیم مدرک پرداخت",
-      onDone: resolve,
-      onCancel: () => resolve(null),
-    }),
+  const framed = await new Promise<string | null>(
+    (resolve) =>
+      void cropPhoto(file, {
+        shape: "rect",
+        aspect: 0.75,
+        maxSize: 720,
+        quality: 0.55,
+        title: "تنظیم مدرک پرداخت",
+        onDone: resolve,
+        onCancel: () => resolve(null),
+      }),
   );
   const kept = framed && (await keepPicture(framed, PROOF));
   if (!kept) return framed;

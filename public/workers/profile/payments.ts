@@ -5,7 +5,7 @@ import { pictureAddress } from "../../common/picture-address.ts";
 import type { WorkerPayment } from "../../common/records.ts";
 import { editPayment, payWorker, removeMoney } from "../../core/workers/payments.ts";
 import { PICTURE_FILES } from "../../media/choose-file.ts";
-import { ImageCrop } from "../../media/image-crop.ts";
+import { cropPhoto } from "../../media/framing.ts";
 import { showFullPhoto } from "../../media/person-photo.ts";
 import { dotted } from "../../ui/dotted.ts";
 import { cancelButton, drawOnChange, formSheet } from "../../ui/drawn-sheet.ts";
@@ -79,7 +79,7 @@ function onPayReceiptPicked({ target }: Event): void {
   // emptied at once, so that the same file can be chosen again
   input.value = "";
   if (!file) return;
-  ImageCrop.open(file, {
+  void cropPhoto(file, {
     ...{ shape: "rect", aspect: 0.75, maxSize: 1000, quality: 0.75, title: "تنظیم سند پرداخت" },
     onDone(picture) {
       draft.receipt = picture;
