@@ -33,6 +33,12 @@ export const methodLabel = (method?: string): string => (method ? (PAYMENT_METHO
 
 const ledgerIdOf = ({ id, ledgerId }: Pick<Payment, "id" | "ledgerId">): string => ledgerId || `led_${id}`;
 
+/** What a receipt pays, with what its credit has paid since: that stands in the ledger alone. */
+export function sharesOf(payment: Payment): readonly PaymentAllocation[] {
+  const row = AppDB.findById("ledger", ledgerIdOf(payment));
+  return (!row?.voided && row?.allocations) || payment.allocations || [];
+}
+
 /** The part of a receipt that was left as a tip. */
 const tipOf = (payment: Payment): number => Math.max(0, payment.tipAmount ?? 0);
 

@@ -136,7 +136,7 @@ test("the allocation form gives each checked line what is left of the payment", 
     ],
   });
   const state = Accounting.buildAllocState(reza);
-  assert.equal(state[0]!.title, "a — مانده ۴۰۰ تومان");
+  assert.equal(state[0]!.title, "\u2068a\u2069 — مانده ۴۰۰ تومان");
   assert.deepEqual(Accounting.toggleCheck(state, 0, true, 1000), { ok: true, remaining: 600 });
   const partial = { ok: true, remaining: 0, needPartialChoice: true, partialIndex: 1 };
   assert.deepEqual(Accounting.toggleCheck(state, 1, true, 1000), partial);

@@ -1,5 +1,6 @@
 import { amountOf } from "../../common/money.ts";
 import type { PaymentAllocation } from "../../common/records.ts";
+import { isolated } from "../../common/texts.ts";
 import type { CustomerRef, DocumentType } from "./documents.ts";
 import { getChargeLines } from "./finance.ts";
 import { shareOut } from "./share-out.ts";
@@ -26,7 +27,7 @@ export const buildAllocState = (customer: CustomerRef): AllocStateEntry[] =>
     .map(({ type, refId, title, date, remain }) => ({
       type,
       refId,
-      title: `${title} — مانده ${formatMoney(remain)}`,
+      title: `${isolated(title)} — مانده ${formatMoney(remain)}`,
       date,
       remain,
       checked: false,

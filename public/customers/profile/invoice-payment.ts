@@ -1,5 +1,6 @@
 import { html } from "lit-html";
 import { formatNumber, toman } from "../../common/money.ts";
+import { isolated } from "../../common/texts.ts";
 import { findInvoice } from "../../core/invoices/invoice.ts";
 import { invoicePaidDisc, methodLabel, PAYMENT_METHODS, paymentsOn } from "../../core/receipts.ts";
 import { payInvoice } from "../../sheets/invoice-payment.ts";
@@ -55,7 +56,7 @@ export function openInvoicePayForm(invoiceId: string): void {
   payInvoice(invoice, {
     sheet: "invPayOverlay",
     heading: "ثبت / اصلاح پرداخت فاکتور",
-    info: `فاکتور ${name} — مانده: ${grouped(invoicePaidDisc(invoice).remain)} تومان`,
+    info: `فاکتور ${isolated(String(name))} — مانده: ${grouped(invoicePaidDisc(invoice).remain)} تومان`,
     noteHint: "توضیح (اختیاری)",
     below: () => earlierPayments(invoice.id),
     customerId: customer().id,

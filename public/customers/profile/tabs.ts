@@ -2,12 +2,15 @@ import { html, render } from "lit-html";
 import { keyed } from "lit-html/directives/keyed.js";
 import { unsafeHTML } from "lit-html/directives/unsafe-html.js";
 import { invoiceWorth } from "../../common/currency.ts";
+import { idText } from "../../common/ids.ts";
 import { formatDate } from "../../common/jalali.ts";
 import { toman } from "../../common/money.ts";
 import { newestFirst } from "../../common/order.ts";
-import type { Invoice, Job, MediaItem, Payment } from "../../common/records.ts";
+import type { Invoice, Job, MediaItem, Payment, PaymentAllocation } from "../../common/records.ts";
+import { isolated } from "../../common/texts.ts";
 import { findInvoice } from "../../core/invoices/invoice.ts";
-import { methodLabel } from "../../core/receipts.ts";
+import { findJob } from "../../core/jobs/record.ts";
+import { methodLabel, sharesOf } from "../../core/receipts.ts";
 import { hydrateMediaThumbs, mediaListHtml, openMediaViewer } from "../../media/media-viewer.ts";
 import { proofPicture } from "../../sheets/proof.ts";
 import { showJobDetail, viewInvoice } from "../../shell/links.ts";
@@ -151,16 +154,18 @@ const paymentRow = (payment: Payment) => html`
     }
   </article>`;
 
-function allocationHint({ allocations, invoiceId }: Payment): string {
-  if (allocations?.length) {
-    return allocations
-      .filter(({ type }) => type in DOCUMENT_NAMES)
-      .map(({ type, amount }) => `${DOCUMENT_NAMES[type]} ${toman(amount)}`)
-      .join("، ");
-  }
+function allocationHint(payment: Payment): string {
+  const { invoiceId } = payment;
+  const shares = sharesOf(payment).filter(({ type }) => type in DOCUMENT_NAMES);
+  if (shares.length) return shares.map(shareHint).join("، ");
   if (!invoiceId) return "بدون تخصیص (بستانکار)";
   const invoice = findInvoice(invoiceId);
   return invoice ? `فاکتور ${formatDate(invoice.date)}` : "مرتبط با فاکتور";
+}
+
+function shareHint({ type, refId, amount }: PaymentAllocation): string {
+  const name = type === "job" ? findJob(refId)?.title : findInvoice(refId)?.number;
+  return [DOCUMENT_NAMES[type], isolated(idText(name)), toman(amount)].filter(Boolean).join(" ");
 }
 
 function showProof(event: Event, proof: string): void {

@@ -1,4 +1,5 @@
 import { readNumber, toman } from "../../common/money.ts";
+import { isolated } from "../../common/texts.ts";
 import { findInvoice } from "../../core/invoices/invoice.ts";
 import { editPayment, invoicePaidDisc, leastAmountOf, paymentsOn } from "../../core/receipts.ts";
 import { payInvoice } from "../../sheets/invoice-payment.ts";
@@ -21,7 +22,9 @@ export function payOrCorrect(id: string, party: string | null, changed: () => vo
     sheet: "payOverlay",
     heading: "ثبت پرداخت فاکتور",
     info:
-      party === null ? `مانده قابل پرداخت: ${toman(remain)}` : `${party} — مانده فاکتور: ${toman(remain)}`,
+      party === null
+        ? `مانده قابل پرداخت: ${toman(remain)}`
+        : `${isolated(party)} — مانده فاکتور: ${toman(remain)}`,
     amountMissing: party === null ? "مبلغ را وارد کنید" : "مبلغ معتبر وارد کنید",
     noteHint: "توضیح (اختیاری)",
     usualNote: `پرداخت فاکتور #${invoice.number ?? ""}`,
