@@ -1,6 +1,7 @@
 import { html, type TemplateResult } from "lit-html";
 import { invoiceWorth } from "../common/currency.ts";
 import { isRealCustomer, sameId } from "../common/ids.ts";
+import { formatDate } from "../common/jalali.ts";
 import { faDigits } from "../common/money.ts";
 import { newestFirst } from "../common/order.ts";
 import type { Invoice, Job } from "../common/records.ts";
@@ -55,7 +56,7 @@ const linkedInvoice = (invoice: Invoice) => html`<div class="card">
 function invoiceFacts(invoice: Invoice, currency: string, more: string | null = "") {
   const { title, number, date } = invoice;
   const sum = invoiceWorth(invoice);
-  const facts = [date, sum && `${faDigits(sum)} ${currency}`, more];
+  const facts = [date && formatDate(date), sum && `${faDigits(sum)} ${currency}`, more];
   return html`<b><bdi>${title || number || "فاکتور"}</bdi></b><p class="muted">${dotted(...facts)}</p>`;
 }
 

@@ -34,6 +34,9 @@ export const pageLabel = (): string => LABELS[currentPage()] ?? pageFile();
 export const addBugNote = (text: string, page = pageLabel()): BugNote | null =>
   addNote(text, page, pageFile());
 
+/** A page that is hardly longer than the screen shows its controls whole. */
+const SHORT_SCROLL = 200;
+
 const sheets = {
   openForm: async () => (await loadLater()).bugSheets.openForm(),
   closeForm: async () => (await loadLater()).bugSheets.closeForm(),
@@ -48,6 +51,10 @@ function ensureUI(): void {
   button.setAttribute("aria-label", button.title);
   button.onclick = sheets.openForm;
   document.body.append(button);
+  const page = document.documentElement;
+  new ResizeObserver(() =>
+    button.classList.toggle("resting", page.scrollHeight - page.clientHeight < SHORT_SCROLL),
+  ).observe(document.body);
 }
 
 export const BugReport = {

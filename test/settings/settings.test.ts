@@ -23,6 +23,28 @@ test("the settings open at the asked category, one at a time, and keep what is t
   assert.deepEqual(await opened(), ["cat-home"]);
 });
 
+test("a tapped category stays in sight, and so does what its buttons answer", async () => {
+  const { page, context } = await open("settings");
+  const isSeen = (selector: string) =>
+    page.waitForFunction((selector) => {
+      const { x, y, width, height } = document.querySelector(selector)!.getBoundingClientRect();
+      return document.elementFromPoint(x + width / 2, y + height / 2)?.closest(selector);
+    }, selector);
+  await page.click("#cat-maintenance .settings-head");
+  await isSeen("#cat-maintenance .settings-head");
+  await context.setOffline(true);
+  await page.getByText("فقط پاکسازی کش").click();
+  await page.getByText("کش پاک نشد").waitFor();
+  await isSeen("#cacheMsg");
+
+  await page.click("#cat-home .settings-head");
+  await isSeen("#cat-home .settings-head");
+  await page.fill("#tbCustomLabel", "بازیها");
+  await page.getByText("افزودن میانبر").click();
+  await page.getByText("میانبر اضافه شد").waitFor();
+  await isSeen("#tbMsg");
+});
+
 test("the server's address is the one in force, and the test says what answers there", async () => {
   const { page } = await open("settings", { query: "a#online" });
   const status = page.locator("#apiStatusMsg");

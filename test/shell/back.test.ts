@@ -88,15 +88,16 @@ test("what is typed on a page itself is asked about as well, until it is stored"
   await page.waitForURL(/workers\.html/);
   assert.deepEqual(dialogs.slice(1), ["شمارهها ذخیره شد"]);
 
-  const settings = await open("settings", { answers: [false] });
+  const settings = await open("settings", { answers: [false, false] });
   await settings.page.locator("#cat-workers > button").click();
   await settings.page.fill("#standardDayHours", "9");
   await press(settings.page);
+  await settings.page.getByText("بازگشت به میز کار").click();
   await settings.page.getByText("ذخیره تنظیمات نیروها").click();
   await settings.page.clock.runFor(500);
   await press(settings.page);
   await settings.page.waitForURL(/app\.html/);
-  assert.equal(settings.dialogs.length, 1);
+  assert.equal(settings.dialogs.length, 2);
 });
 
 test("the home screen asks for a second press before the application closes", async () => {

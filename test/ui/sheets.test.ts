@@ -10,11 +10,17 @@ declare const window: Window & { PelmaroMedia: typeof PelmaroMedia; release(): v
 
 test("a tap beside a form loses nothing, beside a list it closes the list", async () => {
   const customers = [{ id: "c1", name: "رضا", phone: "0912" }];
-  const { page } = await open("customer_view", { store: { customers, viewCustomer: "0" } });
+  const { page, dialogs } = await open("customer_view", {
+    store: { customers, viewCustomer: "0" },
+    answers: [false],
+  });
   const beside = () => page.mouse.click(180, 8);
   await page.click("#newInvoiceBtn");
   await page.fill("#quickInvTitle", "نصب");
   await beside();
+  // its sign for closing asks, as the back button does
+  await page.locator("#quickInvOverlay").getByLabel("بستن").click();
+  assert.equal(dialogs.length, 1);
   assert.equal(await page.inputValue("#quickInvTitle"), "نصب");
   await page.keyboard.press("Escape");
   await page.locator("#quickInvOverlay").waitFor({ state: "detached" });
