@@ -31,6 +31,8 @@ export async function startPack(path = dataPath()) {
   const server = await new Promise<Server>((resolve) => {
     const listening = app.listen(0, "127.0.0.1", () => resolve(listening));
   });
+  // the process is busy for long with large bodies: an idle connection must not end just as the next request takes it
+  server.keepAliveTimeout = 120_000;
   const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
   const base = `${address}/api/v1/online/`;
 
