@@ -117,6 +117,17 @@ test("an invoice opened in either builder and saved untouched keeps its total an
   }
 });
 
+test("a classic line that is wholly discounted keeps its price, and one of quantity 0 adds nothing", () => {
+  const whole = { name: "پیچ", unit: "عدد", disc: 100, discMode: "percent" as const, suggestPrice: 0 };
+  const items = [
+    { ...whole, qty: 1, price: 0.4 },
+    { ...whole, qty: 3, price: 0.4 },
+    { ...whole, qty: 0, price: 500, disc: 0 },
+  ];
+  const prices = linesOf(classicRecord("x", { ...sheet, items }, {})).map(({ price }) => price);
+  assert.deepEqual(prices, [0.4, 0.4, 0]);
+});
+
 test("after a change the rest of the record still counts: discount, tax, rounding and rows without a name", () => {
   const form = invoiceForm(classic);
   const before = formTotals(form, {}, classic);
