@@ -1,4 +1,13 @@
-import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from "node:fs";
+import {
+  closeSync,
+  existsSync,
+  fsyncSync,
+  mkdirSync,
+  openSync,
+  readFileSync,
+  renameSync,
+  writeFileSync,
+} from "node:fs";
 import { dirname } from "node:path";
 
 /** A server's data as one JSON file, which is never left half written. */
@@ -28,10 +37,16 @@ export function setAside(path: string): void {
 
 export const writeJsonFile = (path: string, value: unknown): void => replaceFile(path, JSON.stringify(value));
 
-/** The new text takes the old one's place at once, or not at all. */
-export function replaceFile(path: string, text: string | Uint8Array): void {
+/** The new text takes the old one's place at once, or not at all. One that may outgrow a string comes in pieces. */
+export function replaceFile(path: string, text: string | Uint8Array | string[]): void {
   mkdirSync(dirname(path), { recursive: true });
-  // on the disk before it takes the old one's place: a machine that stops must not leave an empty file
-  writeFileSync(`${path}.tmp`, text, { mode: 0o600, flush: true });
+  const file = openSync(`${path}.tmp`, "w", 0o600);
+  try {
+    for (const piece of Array.isArray(text) ? text : [text]) writeFileSync(file, piece);
+    // on the disk before it takes the old one's place: a machine that stops must not leave an empty file
+    fsyncSync(file);
+  } finally {
+    closeSync(file);
+  }
   renameSync(`${path}.tmp`, path);
 }

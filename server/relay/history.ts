@@ -1,3 +1,4 @@
+import { constants } from "node:buffer";
 import {
   closeSync,
   existsSync,
@@ -5,12 +6,14 @@ import {
   ftruncateSync,
   openSync,
   readFileSync,
+  rmSync,
   statSync,
   writeSync,
 } from "node:fs";
 import type { KeptContent } from "../../public/common/chat-content.ts";
 import { isObject } from "../../public/common/json.ts";
 import { replaceFile, setAside } from "../json-file.ts";
+import { appendJsonLine, readJsonLines } from "../json-lines.ts";
 
 /** A message as it is kept, forwarded and replayed. */
 export interface StoredMessage extends KeptContent {
@@ -43,14 +46,25 @@ const START = '"messages":[';
 const END = "\n]}";
 /** Blanks that the file may hold beside its messages before it is written anew. */
 const SPARE_BYTES = 65_536;
+/** Up to this size the file is written whole for a changed message. */
+const SMALL = 2_000_000;
+
+/** What was laid over a message, found by its sender and id. */
+type Change = [from: string, id: string, values: Partial<StoredMessage>];
 
 /**
  * The file is one JSON object whose `messages` stand on a line each. A new message is written over the end, and the
- * oldest is blanked out where it stands, so that a message costs the same however long the history is. Now and then,
- * and for every other change, the file is written whole beside the old one and takes its place.
+ * oldest is blanked out where it stands, so that a message costs the same however long the history is. Now and then
+ * the file is written whole beside the old one and takes its place. So it is for a changed message, too; beside a large
+ * file the change goes to a log, `.changes`, until then.
  */
 export function openHistory(file: string, limit: number): History {
   const { messages, others } = load(file);
+  const log = `${file}.changes`;
+  for (const [from, id, values] of readJsonLines<Change>(log)) {
+    const message = messages.find((one) => one.id === id && one.from === from);
+    if (message) Object.assign(message, values);
+  }
   messages.splice(0, messages.length - limit);
   let dropped = 0;
   const keyOf = ({ from, id }: StoredMessage) => JSON.stringify([from, id]);
@@ -65,7 +79,8 @@ export function openHistory(file: string, limit: number): History {
   const writeWhole = (kept: StoredMessage[]) => {
     const lines = kept.map((message) => `\n${JSON.stringify(message)}`);
     const start = JSON.stringify(others).slice(0, -1) + (Object.keys(others).length ? "," : "") + START;
-    replaceFile(file, start + lines.join(",") + END);
+    replaceFile(file, [start, ...lines.map((line, i) => (i ? `,${line}` : line)), END]);
+    rmSync(log, { force: true });
     sizes = lines.map((line) => Buffer.byteLength(line));
     first = Buffer.byteLength(start);
     left = statSync(file);
@@ -118,8 +133,13 @@ export function openHistory(file: string, limit: number): History {
     },
     holds: (message) => held.has(keyOf(message)),
     change(message, values) {
-      const changed = { ...message, ...values };
-      writeWhole(messages.map((other) => (other === message ? changed : other)));
+      const changes = existsSync(log) ? statSync(log).size : 0;
+      if (left.size > SMALL && changes < left.size / 2) {
+        appendJsonLine(log, [message.from, message.id, values] satisfies Change);
+      } else {
+        const changed = { ...message, ...values };
+        writeWhole(messages.map((other) => (other === message ? changed : other)));
+      }
       Object.assign(message, values);
     },
   };
@@ -140,11 +160,13 @@ interface Content {
 
 function load(file: string): Content {
   if (!existsSync(file)) return { messages: [], others: {} };
-  const text = readFileSync(file, "utf8");
-  const content = parse(text);
+  const bytes = readFileSync(file);
+  // nobody but the relay writes a file that is longer than a string can be
+  if (bytes.length > constants.MAX_STRING_LENGTH) return readableLines(bytes);
+  const content = parse(bytes.toString());
   if (content) return content;
   setAside(file);
-  return readableLines(text);
+  return readableLines(bytes);
 }
 
 function parse(text: string): Content | null {
@@ -159,10 +181,17 @@ function parse(text: string): Content | null {
 }
 
 /** What a machine that stopped in the middle of a write has left. */
-function readableLines(text: string): Content {
-  const [start = "", ...lines] = text.split("\n");
-  const messages = lines.flatMap((line) => parse(`{${START}${line.replace(/,$/, "")}]}`)?.messages ?? []);
-  return { messages, others: parse(`${start}]}`)?.others ?? {} };
+function readableLines(bytes: Buffer): Content {
+  let others: Content["others"] | undefined;
+  const messages: StoredMessage[] = [];
+  for (let at = 0, end: number; at < bytes.length; at = end + 1) {
+    end = bytes.indexOf("\n", at);
+    if (end < 0) end = bytes.length;
+    const line = bytes.toString("utf8", at, end);
+    if (others) messages.push(...(parse(`{${START}${line.replace(/,\s*$/, "")}]}`)?.messages ?? []));
+    else others = parse(`${line}]}`)?.others ?? {};
+  }
+  return { messages, others: others ?? {} };
 }
 
 /** The relay wrote them itself; only what cannot be a message at all is left out. */

@@ -298,6 +298,25 @@ test("who reads nothing costs no memory, and gets everything once he reads", asy
   sara.send({ type: "ping" });
   await sara.take({ type: "pong" });
   assert.equal(ids(sara.frames).length, 19);
+
+  // a change of a message is not kept for later, as the message is
+  const [reza, lazy] = [await join(port, "reza"), await join(port, "lazy")];
+  lazy.socket.on("error", () => {});
+  lazy.socket.pause();
+  reza.send({ type: "msg", id: "m", to: "lazy" });
+  for (let n = 0; n < 30; n++) reza.send({ type: "edit", id: "m", to: "lazy", more: fileData });
+  reza.send({ type: "ping" });
+  await reza.take({ type: "pong" });
+  lazy.socket.resume();
+  assert.equal((await lazy.closed).code, 1006);
+
+  ali.send({ type: "edit", id: "m19", to: "sara", text: "better" });
+  ali.send({ type: "delete", id: "m18", to: "sara" });
+  await sara.take({ type: "delete" });
+  await stop();
+  const again = await join(await start({ sameFile: true }), "sara");
+  assert.equal((await again.take({ id: "m18" })).fileData, "");
+  assert.equal((await again.take({ id: "m19" })).text, "better");
 });
 
 test("a message that cannot be written is neither acknowledged nor passed on", async () => {
