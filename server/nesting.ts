@@ -1,10 +1,23 @@
-import { isObject } from "../public/common/json.ts";
+const [QUOTE, BACKSLASH] = Buffer.from('"\\');
+const [OBJECT, OBJECT_END, LIST, LIST_END] = Buffer.from("{}[]");
 
 /**
- * Nothing that people keep is nested so deep. JSON is read at any depth but written only down to where the stack ends,
- * so that one such value would stand in the way of everything written with it.
+ * Nothing that people keep is nested so deep. JSON is read at any depth, which can take a minute, but written only down
+ * to where the stack ends, so that one such value would stand in the way of everything written with it.
  */
 const DEEPEST = 1000;
 
-export const isTooDeep = (value: unknown, levels = DEEPEST): boolean =>
-  isObject(value) && (!levels || Object.values(value).some((one) => isTooDeep(one, levels - 1)));
+/** Whether a JSON text is nested deeper than any sound one; told before it is parsed. */
+export function isTooDeep(json: Uint8Array): boolean {
+  let depth = 0;
+  let inText = false;
+  for (let at = 0; at < json.length; at++) {
+    const byte = json[at];
+    if (byte === QUOTE) inText = !inText;
+    else if (inText) at += Number(byte === BACKSLASH);
+    else if (byte === OBJECT || byte === LIST) depth++;
+    else if (byte === OBJECT_END || byte === LIST_END) depth--;
+    if (depth > DEEPEST) return true;
+  }
+  return false;
+}

@@ -3,6 +3,7 @@ import { existsSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import express, { type NextFunction, type Request, type Response, type Router } from "express";
 import { replaceFile } from "../../server/json-file.ts";
+import { isTooDeep } from "../../server/nesting.ts";
 import { bearerOf, openTokens } from "../../server/tokens.ts";
 import { type Account, openAccounts } from "./accounts.ts";
 import { Refusal, textOf } from "./refusal.ts";
@@ -21,8 +22,9 @@ export interface AccountServerChoice {
   book?: SocialBook;
 }
 
-/** A phone's whole backup, or a video in a chat. */
-const LARGEST_BODY = "60mb";
+/** A phone's store holds some five million characters: nothing that it sends of it is larger. */
+const LARGEST_BODY = "16mb";
+const FILE_BODY = "40mb";
 const SIGN_IN_BODY = "8kb";
 
 /** The file in which the account server tells the others which tokens it has ended. */
@@ -56,11 +58,15 @@ export function accountRoutes({ folder, key, tell, admins, book }: AccountServer
   routes.use(allowOwnPages);
   routes.use("/auth", express.json({ limit: SIGN_IN_BODY }));
   // a stranger's body is not even read: the route that wants to know him refuses him
-  const readBody = express.json({ limit: LARGEST_BODY });
-  routes.use((request, response, next) => {
-    if (tokens.read(bearerOf(request.headers.authorization))) readBody(request, response, next);
-    else next();
-  });
+  const forMembers = (limit: string) => {
+    const readBody = express.json({ limit, verify: refuseDeep });
+    return (request: Request, response: Response, next: NextFunction) => {
+      if (tokens.read(bearerOf(request.headers.authorization))) readBody(request, response, next);
+      else next();
+    };
+  };
+  routes.use("/online/social/file", forMembers(FILE_BODY));
+  routes.use(forMembers(LARGEST_BODY));
   routes.get("/health", (_request, response) => {
     response.json({ ok: true, service: "pelmaro", version: "1" });
   });
@@ -110,6 +116,10 @@ export function accountRoutes({ folder, key, tell, admins, book }: AccountServer
     response.status(status).json({ ok: false, message });
   });
   return routes;
+}
+
+function refuseDeep(_request: unknown, _response: unknown, body: Buffer): void {
+  if (isTooDeep(body)) throw new Refusal(400, FAULTS[400]!);
 }
 
 /** What the parser of bodies refuses. */

@@ -5,7 +5,6 @@ import { isObject } from "../../public/common/json.ts";
 import { COLLECTIONS, WORKER_RECORDS } from "../../public/common/team-collections.ts";
 import { readJsonFile, writeJsonFile } from "../../server/json-file.ts";
 import { appendJsonLine, readJsonLines } from "../../server/json-lines.ts";
-import { isTooDeep } from "../../server/nesting.ts";
 import { Refusal, textOf } from "./refusal.ts";
 
 interface StoredRecord {
@@ -149,17 +148,14 @@ export function openTeams(folder: string) {
   };
 }
 
-const WRONG_CHANGE = "تغییر فرستاده شده درست نیست";
-
 function checked({ type, collection, recordId, data }: Record<string, unknown>): Operation {
   const name = textOf(collection);
   const id = textOf(recordId);
   if (name && type === "delete") return { type, collection: name, recordId: id };
   if (!name || !["upsert", "create", "update"].includes(textOf(type))) {
-    throw new Refusal(400, WRONG_CHANGE);
+    throw new Refusal(400, "تغییر فرستاده شده درست نیست");
   }
   if (!id || !isObject(data)) throw new Refusal(400, "رکورد شناسه ندارد");
-  if (isTooDeep(data)) throw new Refusal(400, WRONG_CHANGE);
   // the record is found again by its own id
   const record = data as StoredRecord;
   const isNamed = !isObject(record.id) && String(record.id) === id;

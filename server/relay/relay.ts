@@ -1,5 +1,5 @@
 import type { AddressInfo } from "node:net";
-import { type RawData, WebSocket, WebSocketServer } from "ws";
+import { WebSocket, WebSocketServer } from "ws";
 import { FIELDS, textOf, WITHDRAWN } from "../../public/common/chat-content.ts";
 import { isObject, type Json } from "../../public/common/json.ts";
 import { isTooDeep } from "../nesting.ts";
@@ -99,15 +99,15 @@ export async function startRelay(choice: RelayChoice): Promise<Relay> {
       presence.changed();
     };
 
-    const handle = (data: RawData) => {
-      if (sizeOf(data) > maxMessage) return refuse(socket, "message too large");
+    const handle = (bytes: Buffer) => {
+      if (bytes.length > maxMessage) return refuse(socket, "message too large");
+      if (isTooDeep(bytes)) return refuse(socket, "invalid message");
       let frame: unknown;
       try {
-        frame = JSON.parse(data.toString());
+        frame = JSON.parse(bytes.toString());
       } catch {
         return refuse(socket, "invalid message");
       }
-      if (isTooDeep(frame)) return refuse(socket, "invalid message");
       if (!isObject(frame) || typeof frame.type !== "string") return;
       if (frame.type === "hello") return hello(frame);
       const sender = registered();
@@ -141,7 +141,8 @@ export async function startRelay(choice: RelayChoice): Promise<Relay> {
 
     socket.on("message", (data) => {
       try {
-        handle(data);
+        // the library's own default
+        handle(data as Buffer);
       } catch (error) {
         console.error("A chat message could not be handled:", error);
         refuse(socket, "message not handled");
@@ -253,6 +254,3 @@ function send(socket: WebSocket | undefined, frame: object | string): void {
   if (socket.bufferedAmount > CLOGGED) socket.terminate();
   else socket.send(typeof frame === "string" ? frame : JSON.stringify(frame));
 }
-
-const sizeOf = (data: RawData): number =>
-  Array.isArray(data) ? data.reduce((sum, part) => sum + part.length, 0) : data.byteLength;
