@@ -57,16 +57,16 @@ export function accountRoutes({ folder, key, tell, admins, book }: AccountServer
 
   routes.use(allowOwnPages);
   routes.use("/auth", express.json({ limit: SIGN_IN_BODY }));
-  // a stranger's body is not even read: the route that wants to know him refuses him
-  const forMembers = (limit: string) => {
-    const readBody = express.json({ limit, verify: refuseDeep });
-    return (request: Request, response: Response, next: NextFunction) => {
-      if (tokens.read(bearerOf(request.headers.authorization))) readBody(request, response, next);
-      else next();
-    };
-  };
-  routes.use("/online/social/file", forMembers(FILE_BODY));
-  routes.use(forMembers(LARGEST_BODY));
+  const admit = crowdLimit();
+  const readBody = bodyReader(LARGEST_BODY);
+  const readFile = bodyReader(FILE_BODY);
+  routes.use((request, response, next) => {
+    const claims = tokens.read(bearerOf(request.headers.authorization));
+    // a stranger's body is not even read: the route that wants to know him refuses him
+    if (!claims) return next();
+    admit(String(claims.sub), response);
+    (request.path === "/online/social/file" ? readFile : readBody)(request, response, next);
+  });
   routes.get("/health", (_request, response) => {
     response.json({ ok: true, service: "pelmaro", version: "1" });
   });
@@ -116,6 +116,23 @@ export function accountRoutes({ folder, key, tell, admins, book }: AccountServer
     response.status(status).json({ ok: false, message });
   });
   return routes;
+}
+
+const bodyReader = (limit: string) => express.json({ limit, verify: refuseDeep });
+
+/** Each answer stays in memory until it has been read: nobody gets more than so many at a time. */
+function crowdLimit(most = 20) {
+  const open = new Map<string, number>();
+  return (user: string, response: Response): void => {
+    const count = (open.get(user) ?? 0) + 1;
+    if (count > most) throw new Refusal(429, "درخواستهای همزمان زیاد است؛ کمی بعد دوباره امتحان کن");
+    open.set(user, count);
+    response.once("close", () => {
+      const left = open.get(user)! - 1;
+      if (left) open.set(user, left);
+      else open.delete(user);
+    });
+  };
 }
 
 function refuseDeep(_request: unknown, _response: unknown, body: Buffer): void {

@@ -1,5 +1,6 @@
 import assert from "node:assert/strict";
 import { mkdtemp, rm } from "node:fs/promises";
+import { createConnection } from "node:net";
 import { tmpdir } from "node:os";
 import { join as path } from "node:path";
 import { afterEach, beforeEach, mock, test } from "node:test";
@@ -123,6 +124,25 @@ test("a body without a sign-in is not read beyond what a sign-in takes", async (
   assert.equal((await ask("auth/login", large, token)).status, 413);
   assert.equal((await ask("online/backup/push", large, token)).status, 400, "no JSON");
   assert.equal((await ask("online/backup/push", `${large}"}`, token)).status, 200);
+});
+
+test("who asks for much and reads nothing keeps nobody else waiting", async () => {
+  const { token } = await byCode(OWNER);
+  await ask("online/backup/push", { collections: { jobs: "x".repeat(10_000_000) } }, token);
+  const { hostname, port } = new URL(host.address);
+  const lazy = Array.from({ length: 20 }, () => {
+    const socket = createConnection(Number(port), hostname).on("error", () => {});
+    const head = `Host: ${hostname}:${port}\r\nAuthorization: Bearer ${token}`;
+    socket.pause().write(`GET /api/v1/online/backup/pull HTTP/1.1\r\n${head}\r\n\r\n`);
+    return socket;
+  });
+  let status = 200;
+  while (status === 200) status = (await ask("teams/mine", undefined, token)).status;
+  assert.equal(status, 429);
+  assert.equal((await ask("teams/mine", undefined, (await byCode(FRIEND)).token)).status, 200);
+  for (const socket of lazy) socket.destroy();
+  while (status === 429) status = (await ask("teams/mine", undefined, token)).status;
+  assert.equal(status, 200);
 });
 
 test("the official list is published by whom the setting names, once a code has proven the number", async () => {
