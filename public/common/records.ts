@@ -136,10 +136,12 @@ export interface InvoiceLink {
   jobLinkChoice?: "add" | "replace" | "keep";
   mergedWithJob?: boolean;
   _lastAppliedTotal?: number | null;
+  /** The job's amount with the invoice in it: another one was typed since. */
+  _jobAmount?: number;
   /** What the job's amount was worth without the invoice that took its place. */
   _replacedAmount?: number;
   /** An invoice that is charged on its own still stands in this job's amount, as long as that is what it was. */
-  leftInJob?: { jobId: string; jobAmount: number; total: number; replaced: number };
+  leftInJob?: { jobId: string; jobAmount: number; total: number; replaced: number; replaces?: boolean };
   chargeMode?: string;
 }
 
@@ -224,6 +226,8 @@ export interface Payment {
   /** The whole receipt, a tip included. */
   amount: number;
   tipAmount?: number;
+  /** Of a receipt whose amount was changed: what it had paid and tipped before, as long as this is what it holds. */
+  madeUp?: { paid: number; tip: number; amount: number; left: number };
   date: string;
   method?: string;
   note?: string;
@@ -266,7 +270,7 @@ export interface LedgerEntry {
   convertedToDebt?: boolean;
   /** Of a payment: shares that their documents had no need of, or went away with; they go back there first. */
   freed?: PaymentAllocation[];
-  /** Of a discount: what was forgiven, where its document now needs less of it than that. */
+  /** Of a discount: what was forgiven, where its document now needs less of it than that. So of a receipt's tip. */
   given?: number;
   /** It came with a document that was nobody's when it was paid, and goes with it from one customer to the next. */
   ofNobody?: boolean;

@@ -148,33 +148,30 @@ function markInvoices(allocations: readonly PaymentAllocation[] = [], sign: 1 | 
 
 export type PaymentChange = Pick<Payment, "date" | "method" | "note"> & { amount: number };
 
-/** The credit that the tip of a receipt was turned into. */
-function creditOfTip({ id }: Payment): LedgerEntry | undefined {
-  const rows = AppDB.list("ledger");
-  const tips = new Set(
-    rows.filter((row) => row.type === "bonus" && sameId(row.paymentId, id)).map((row) => row.id),
-  );
-  return rows.find(({ voided, fromBonusId }) => !voided && !!fromBonusId && tips.has(fromBonusId));
+/**
+ * The tip in a receipt of another amount. What is less comes off the tip first; an amount that is put right is made up
+ * as it was.
+ */
+function tipIn(payment: Payment, amount: number): Pick<Payment, "tipAmount" | "madeUp"> {
+  const { madeUp, tipAmount } = payment;
+  const tip = tipOf(payment);
+  const isKnown = madeUp?.amount === payment.amount && madeUp.left === tip;
+  const was = isKnown ? madeUp : { paid: payment.amount - tip, tip };
+  if (!was.tip || amount === payment.amount) return { tipAmount, madeUp };
+  const left = Math.min(was.tip, Math.max(0, amount - was.paid));
+  const isWhole = amount === was.paid + was.tip;
+  return { tipAmount: left, madeUp: isWhole ? undefined : { paid: was.paid, tip: was.tip, amount, left } };
 }
 
-/** A receipt cannot become smaller than its tip, but for what of that is credit now. */
-export const leastAmountOf = (payment: Payment): number =>
-  Math.max(0, tipOf(payment) - (creditOfTip(payment)?.amount ?? 0));
-
-/** Changes a receipt. Its tip stays, and its shares grow or shrink with the rest. */
+/** Changes a receipt. Its shares grow or shrink with what its tip leaves. */
 export function editPayment(id: string, change: PaymentChange): Payment | null {
   const old = findPayment(id);
-  if (!old || !(change.amount > 0) || change.amount < leastAmountOf(old)) return null;
+  if (!old || !(change.amount > 0)) return null;
   return AppDB.atomically(() => {
-    const tip = tipOf(old);
-    const tipAmount = Math.min(tip, change.amount);
-    const amount = change.amount - tipAmount;
-    const before = old.amount - tip;
-    const payment: Payment = { ...old, ...change };
-    if (tipAmount < tip) {
-      payment.tipAmount = tipAmount;
-      if (!lower(creditOfTip(old)!, tip - tipAmount)) return null;
-    }
+    const payment: Payment = { ...old, ...change, ...tipIn(old, change.amount) };
+    const amount = payment.amount - tipOf(payment);
+    const before = old.amount - tipOf(old);
+    if (!Accounting.resizeTips(old, tipOf(payment))) return null;
     const resize = (shares: PaymentAllocation[] = []) =>
       before > 0 && amount !== before ? resized(shares, amount, before) : shares;
     if (old.allocations) payment.allocations = resize(old.allocations).map(withRestForgiven);
@@ -185,13 +182,6 @@ export function editPayment(id: string, change: PaymentChange): Payment | null {
       : markInvoices(old.allocations, -1) && markInvoices(payment.allocations, 1);
     return stored && storeChanged(payment) ? payment : null;
   });
-}
-
-/** Takes a sum off a credit, wherever the credit has gone. */
-function lower({ id, amount, allocations = [] }: LedgerEntry, less: number): boolean {
-  const left = amount - less;
-  if (left <= 0) return Accounting.voidEntry(id);
-  return Accounting.editPaymentEntry(id, { amount: left, allocations: resized(allocations, left, amount) });
 }
 
 function changeRow(
@@ -205,16 +195,16 @@ function changeRow(
   if (!row) {
     const { allocations, invoiceId, jobId, proofImage } = payment;
     const details = { date, method, note, allocations, invoiceId, jobId, proofImage };
-    return (
-      amount <= 0 ||
-      !!Accounting.recordPayment(customerId, { ...details, id: ledgerId, paymentId: id, amount })
-    );
+    if (amount <= 0) return true;
+    const booked = Accounting.recordPayment(customerId, { ...details, id: ledgerId, paymentId: id, amount });
+    // its document may be gone
+    return !!booked && Accounting.releaseGoneDocuments(customerId);
   }
   const details = { date, method, note };
   if (!isResized) return Accounting.editPaymentEntry(row.id, details);
-  const { allocations, freed } = Accounting.withFreed(row);
-  const shares = resize(allocations).map(asOn(payment));
-  return Accounting.editPaymentEntry(row.id, { ...details, amount, allocations: shares, freed });
+  const free = Accounting.withFreed(row);
+  const allocations = resize(free.allocations).map(asOn(payment));
+  return Accounting.editPaymentEntry(row.id, { ...details, ...free, amount, allocations });
 }
 
 /** What was settled with a discount stays settled: the discount is whatever the payment leaves open. */
@@ -240,16 +230,16 @@ const rowOf = (payment: RowOwner): LedgerEntry | undefined =>
       type === "payment" && (id === ledgerIdOf(payment) || sameId(paymentId, payment.id)),
   );
 
-/** How much of a receipt pays a job, and how much is bound elsewhere: to other documents or as a tip, not as credit. */
-export function partsOnJob(payment: RowOwner, jobId: string): { onJob: number; elsewhere: number } {
+/** How much of a receipt pays a job, how much is bound to other documents, and its tip; the rest is credit. */
+export function partsOnJob(payment: RowOwner, jobId: string) {
   const record = findPayment(payment.id);
   const tip = record ? tipOf(record) : 0;
   const row = rowOf(payment);
-  if (!row?.allocations?.length) return { onJob: row?.amount ?? 0, elsewhere: tip };
+  if (!row?.allocations?.length) return { onJob: row?.amount ?? 0, elsewhere: 0, tip };
   const shares = Accounting.sharesOnJob(row, jobId);
   // credit that the ledger itself placed somewhere is free to go
   const bound = row.allocations.filter((share) => !shares.includes(share) && !share.autoCredit);
-  return { onJob: totalOf(shares), elsewhere: tip + totalOf(bound) };
+  return { onJob: totalOf(shares), elsewhere: totalOf(bound), tip };
 }
 
 /**
@@ -263,15 +253,25 @@ export function editPaymentOnJob(
 ): boolean {
   return AppDB.atomically(() => {
     const record = findPayment(payment.id);
+    const tip = record ? tipIn(record, change.amount) : {};
+    const { tipAmount = 0 } = tip;
     const row = Accounting.changePaymentOnJob(rowOf(payment)?.id, jobId, {
       ...change,
       note: ledgerNote ?? change.note,
-      amount: change.amount - (record ? tipOf(record) : 0),
+      amount: change.amount - tipAmount,
     });
     if (!row) return false;
     if (!record) return true;
+    if (!Accounting.resizeTips(record, tipAmount)) return false;
     const allocations = row.allocations?.map((share) => ({ ...share }));
-    return storeChanged({ ...record, ...change, allocations, invoiceId: row.invoiceId, jobId: row.jobId });
+    return storeChanged({
+      ...record,
+      ...change,
+      ...tip,
+      allocations,
+      invoiceId: row.invoiceId,
+      jobId: row.jobId,
+    });
   });
 }
 

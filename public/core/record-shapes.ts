@@ -227,6 +227,7 @@ export const SHAPES: {
       jobLinkChoice: "text",
       _lastAppliedTotal: "amount",
       _replacedAmount: "amount",
+      _jobAmount: "amount",
       chargeMode: "text",
       customerId: "text",
       customerIds: "texts",

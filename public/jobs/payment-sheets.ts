@@ -52,7 +52,7 @@ function paymentRow(payment: Payment, jobId: string): TemplateResult {
 }
 
 function deleteJobPayment(payment: Payment): void {
-  if (!confirm("این پرداخت حذف شود؟ از دفتر کل هم حذف/باطل میشود.")) return;
+  if (!confirm("این پرداخت برای همیشه حذف شود؟ دیگر قابل برگشت نیست.\nاز دفتر کل هم حذف/باطل میشود.")) return;
   if (!removePayment(payment)) return;
   showChange();
   alert("پرداخت حذف شد.");
@@ -90,7 +90,7 @@ export function openJobPaymentForm(edited?: Payment): void {
       const bound = edited ? partsOnJob(edited, job.id).elsewhere : 0;
       if (amount < bound) {
         alert(
-          `${formatMoney(bound)} از این پرداخت برای فاکتورها و کارهای دیگر یا انعام ثبت شده؛ مبلغ کمتر از آن نمیشود.`,
+          `${formatMoney(bound)} از این پرداخت برای فاکتورها و کارهای دیگر ثبت شده؛ مبلغ کمتر از آن نمیشود.`,
         );
         return null;
       }

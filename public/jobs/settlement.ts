@@ -3,7 +3,7 @@ import { PAY_STATES } from "../common/pay-state.ts";
 import type { Job } from "../common/records.ts";
 import { forgiveRemainder } from "../core/jobs/job-money.ts";
 import { jobPaySummary } from "../core/jobs/pay-state.ts";
-import { formatMoney, isAppointment } from "../core/jobs/record.ts";
+import { formatMoney, isAppointment, isByContract } from "../core/jobs/record.ts";
 import { jobWorkersTotal } from "../core/jobs/workers-pay.ts";
 import { payBadge } from "../ui/badge.ts";
 import { cancelButton, formSheet } from "../ui/drawn-sheet.ts";
@@ -20,7 +20,7 @@ export function paySummary(job: Job): TemplateResult | null {
   return html`
     <div class="row spread"><h3>وضعیت پرداخت</h3>${payBadge(PAY_STATES[state])}</div>
     <div class="facts">
-      ${cell("مبلغ کل", job.contractPrice ? "طبق قرارداد" : formatMoney(total), openAmountSheet)}
+      ${cell("مبلغ کل", isByContract(job) ? "طبق قرارداد" : formatMoney(total), openAmountSheet)}
       ${cell("دریافتی", formatMoney(paid), openJobPaymentsList, "paid")}
       ${cell("باقیمانده", formatMoney(remain), openRemainPanel, remain > 0 ? "debt" : "paid")}
       <div class="fact"><small>حقوق نیروها</small><b class="amount">${formatMoney(jobWorkersTotal(job))}</b></div>
@@ -47,7 +47,7 @@ const storePrice = ({ amount, contractPrice }: Price): boolean =>
 let asked: Price & { opening: number };
 
 const needsAmount = (job: Job): boolean =>
-  !job.contractPrice && (job.amount ?? 0) <= 0 && !isAppointment(job);
+  !isByContract(job) && (job.amount ?? 0) <= 0 && !isAppointment(job);
 
 /** Asks for the amount of a job that has none. */
 export function amountBox(job: Job): TemplateResult | null {
@@ -72,19 +72,22 @@ export function storeTypedAmount(): boolean {
 }
 
 let price: Price;
+let opened: Price;
+const isAsOpened = () => price.amount === opened.amount && price.contractPrice === opened.contractPrice;
 
 const amountSheet = formSheet("jobAmountSheet", () => ({
   title: "مبلغ کار",
   body: priceFields(price),
   actions: html`
-    <button class="btn-primary" type="button" @click=${() => storePrice(price) && amountSheet.close()}>ذخیره</button>
+    <button class="btn-primary" type="button" @click=${() => (isAsOpened() || storePrice(price)) && amountSheet.close()}>ذخیره</button>
     ${cancelButton()}`,
 }));
 
 function openAmountSheet(): void {
   const job = profileJob();
   if (!job) return;
-  price = { amount: job.amount ?? 0, contractPrice: !!job.contractPrice };
+  opened = { amount: job.amount ?? 0, contractPrice: isByContract(job) };
+  price = { ...opened };
   amountSheet.open();
 }
 

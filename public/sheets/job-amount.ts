@@ -1,5 +1,5 @@
 import { html } from "lit-html";
-import { faDigits } from "../common/money.ts";
+import { faDigits, toman } from "../common/money.ts";
 import type { Invoice } from "../common/records.ts";
 import { Accounting, type JobAmountProposal, type LinkChoice } from "../core/ledger/accounting.ts";
 import { cancelButton, formSheet, saveButton } from "../ui/drawn-sheet.ts";
@@ -18,7 +18,7 @@ export interface JobAmountQuestion {
 
 /** The question as most screens put it. */
 export function jobAmountQuestion(proposal: JobAmountProposal) {
-  const { current, invTotal, amountIfAdd, amountIfReplace, proposed } = proposal;
+  const { current, invTotal, amountIfAdd, amountIfReplace, amountIfKeep, proposed } = proposal;
   const before = faDigits(amountIfAdd - invTotal);
   const [job, invoice] = [faDigits(current), faDigits(invTotal)];
   return {
@@ -31,7 +31,10 @@ export function jobAmountQuestion(proposal: JobAmountProposal) {
         html`مبلغ جدید کار: <b>${faDigits(amountIfAdd)} تومان</b><br><small>کار ${before} + فاکتور ${invoice}</small>`,
       ],
       replace: ["جایگزین مبلغ کار", html`مبلغ کار دقیقاً ${faDigits(amountIfReplace)} تومان شود`],
-      keep: ["ثبت جداگانه در حساب مشتری", html`مانده مشتری = کار (${job}) + فاکتور (${invoice}) جداگانه`],
+      keep: [
+        "ثبت جداگانه در حساب مشتری",
+        html`مانده مشتری = کار (${faDigits(amountIfKeep)}) + فاکتور (${invoice}) جداگانه`,
+      ],
     },
   } satisfies JobAmountQuestion;
 }
@@ -48,11 +51,18 @@ export const mayUnlink = (invoice: Invoice | null, jobId = Accounting.linkedJobI
   Accounting.linkedJobId(invoice) !== jobId ||
   confirm(unlinkQuestion("اتصال فاکتور به کار برداشته شود؟", invoice));
 
-/** Before an invoice is deleted: its job goes on charging what it has put into the amount. */
-export const deletionQuestion = (question: string, invoice?: Invoice | null): string =>
-  invoice?.jobAmountApplied && Accounting.linkedJobId(invoice)
-    ? `${question}\n\nمبلغ فاکتور در مبلغ کار میماند.`
-    : question;
+/** Before an invoice is deleted: what its job goes on charging, and the money that goes with it. */
+export function deletionQuestion(question: string, invoice?: Invoice | null): string {
+  const isHeld = invoice?.jobAmountApplied && Accounting.linkedJobId(invoice);
+  const money = invoice ? Accounting.moneyGoingWith(invoice) : 0;
+  return [
+    question,
+    isHeld && "مبلغ فاکتور در مبلغ کار میماند.",
+    money && `${toman(money)} دریافتی این فاکتور هم با آن از حساب حذف میشود.`,
+  ]
+    .filter(Boolean)
+    .join("\n\n");
+}
 
 export const mayTrash = (invoice: Invoice | null): boolean =>
   confirm(deletionQuestion("این فاکتور به سطل زباله منتقل شود؟ (تا ۲۴ ساعت قابل بازیابی)", invoice));

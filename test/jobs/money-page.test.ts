@@ -89,3 +89,17 @@ test("an amount typed but not stored yet counts when an invoice is linked", asyn
   await page.locator("#jobRaiseSheet").getByText("ذخیره", { exact: true }).click();
   assert.equal((await stored<Job[]>("jobs"))[0]?.amount, 2_500_000);
 });
+
+test("saving the amount sheet as it opened keeps what an invoice has made of a contract's job", async () => {
+  const store = {
+    customers: [{ id: "c_1", name: "رضا" }],
+    jobs: [{ id: "j1", title: "تابلو", customerId: "c_1", amount: 1_500_000, contractPrice: true }],
+  };
+  const { page, stored } = await open("jobs", { store, query: "open=j1" });
+  const profile = page.locator("#jobProfile");
+  await profile.getByText("مبلغ کل").click();
+  assert.equal(await page.locator("#jobAmountSheet [name=contractPrice]").isChecked(), false);
+  await page.locator("#jobAmountSheet").getByText("ذخیره", { exact: true }).click();
+  await page.locator("#jobAmountSheet").waitFor({ state: "hidden" });
+  assert.equal((await stored<Job[]>("jobs"))[0]?.amount, 1_500_000);
+});

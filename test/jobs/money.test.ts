@@ -5,7 +5,7 @@ import { AppDB } from "../../public/core/db.ts";
 import { changeJob } from "../../public/core/jobs/change.ts";
 import { forgiveRemainder, linkInvoice, storeJobPayment } from "../../public/core/jobs/job-money.ts";
 import { jobPayState, jobPaySummary } from "../../public/core/jobs/pay-state.ts";
-import { findJob } from "../../public/core/jobs/record.ts";
+import { findJob, isByContract } from "../../public/core/jobs/record.ts";
 import { Accounting } from "../../public/core/ledger/accounting.ts";
 import { paymentsOfJob, removePayment, savePayment, shareOf } from "../../public/core/receipts.ts";
 import { AppTrash } from "../../public/core/trash/trash.ts";
@@ -77,6 +77,25 @@ test("a job takes what it needs of a payment; a deposit on one without an amount
   assert.deepEqual(summary(), [1000, 400, 0, 600, "partial"]);
 });
 
+test("money on the job of a customer in the trash brings him back", () => {
+  start({ jobs: [job(1000)] });
+  AppTrash.softDeleteCustomer(AppDB.list("customers")[0]);
+  assert.equal(pay(300), 0);
+  assert.deepEqual([stored("customers"), owed(), stored("appTrash")], [[reza], 700, []]);
+});
+
+test("a job without an amount charges its invoices, and no more than a contract", () => {
+  start({ jobs: [job(700)], savedInvoices: [bill("a", 1000)] });
+  assert.ok(linkInvoice(findJob("j")!, "a", "add"));
+  assert.equal(owed(), 1700);
+  for (const emptied of [{ amount: 0 }, { amount: 0, contractPrice: true }]) {
+    changeJob("j", (changed) => void Object.assign(changed, emptied));
+    assert.deepEqual([owed(), summary()[0]], [1000, 1000]);
+  }
+  linkInvoice(findJob("j")!, "a", "replace");
+  assert.deepEqual([findJob("j")!.amount, isByContract(findJob("j")!)], [1000, false]);
+});
+
 test("the first payment gives a job without a customer one, and a refused one gives nothing", () => {
   start({ jobs: [job(1000, { customerId: "anon", guestName: "سارا", guestPhone: "0935" })] });
   const before = ["customers", "jobs", "payments", "ledger"].map((key) => phone.getItem(key));
@@ -92,7 +111,7 @@ test("the first payment gives a job without a customer one, and a refused one gi
   assert.deepEqual([sara.name, findJob("j")?.customerId, owed(sara.id)], ["سارا", sara.id, 0]);
 });
 
-test("a changed payment keeps what it pays elsewhere, and its tip", () => {
+test("a changed payment keeps what it pays elsewhere, and its tip as long as it is large enough", () => {
   start({ jobs: [job(1000)], savedInvoices: [bill("a", 300, linked), bill("b", 200)] });
   const allocations = [shareOf("job", "j", 1000, 500), shareOf("invoice", "b", 200, 200)];
   savePayment({ ...entry(750), customerId: "reza", tipAmount: 50, allocations });
@@ -103,14 +122,17 @@ test("a changed payment keeps what it pays elsewhere, and its tip", () => {
   assert.deepEqual([summary()[1], other(), owed()], [600, 200, 400]);
   assert.equal(edit(1450), 200, "beyond what the job needs");
   assert.deepEqual([summary()[1], other(), owed()], [1000, 200, -200]);
-  assert.equal(edit(249), null, "less than what is bound elsewhere");
+  assert.equal(edit(199), null, "less than what is bound elsewhere");
   assert.deepEqual([summary()[1], listed()[0]?.amount], [1000, 1450]);
   assert.equal(edit(350), 0);
   assert.deepEqual(
     [summary()[1], owed(), Accounting.paidOnRef("reza", "invoice", "a").paid],
-    [100, 900, 100],
+    [150, 850, 150],
   );
-  assert.equal(stored<LedgerEntry[]>("ledger").find((row) => row.type === "bonus")?.amount, 50);
+  const tip = () => stored<LedgerEntry[]>("ledger").find((row) => row.type === "bonus")?.amount;
+  assert.equal(tip(), 0);
+  assert.equal(edit(750), 0);
+  assert.deepEqual([summary()[1], tip()], [500, 50]);
   assert.ok(removePayment(listed()[0]!));
   assert.deepEqual([owed(), listed()], [1200, []]);
 });

@@ -397,6 +397,15 @@ test("a wrong customer, job or answer that is put right leaves no trace in any j
     ["the link cut and made again", [[j, "add"], null, [j, "add"]], [800, 900], [1700, 0]],
     ["the link cut, and another job", [[j, "add"], null, [k, "add"]], [500, 1200], [1700, 0]],
     [
+      "added, and kept apart",
+      [
+        [j, "add"],
+        [j, "keep"],
+      ],
+      [500, 900],
+      [1700, 0],
+    ],
+    [
       "kept apart, and added after all",
       [
         [j, "add"],
@@ -450,6 +459,37 @@ test("a wrong customer, job or answer that is put right leaves no trace in any j
   Accounting.setJobAmount("j", 500);
   Accounting.linkInvoiceByChoice("i", "j", "add");
   assert.equal(Accounting.quickCustomerNet(reza), 800, "an amount that the user put right himself is his");
+});
+
+test("an invoice kept apart leaves an amount that was typed since, and what other invoices added", () => {
+  open({ jobs: [job("j", 700)] });
+  Accounting.saveInvoice(invoice("i", 1000, { jobId: "j" }), "add");
+  Accounting.saveInvoice(invoice("k", 300, { jobId: "j" }), "add");
+  assert.equal(
+    Accounting.proposeJobAmountIncrease("j", AppDB.findById("savedInvoices", "i")!).amountIfKeep,
+    1000,
+  );
+  Accounting.linkInvoiceByChoice("i", "j", "keep");
+  assert.deepEqual([AppDB.findById("jobs", "j")!.amount, Accounting.quickCustomerNet(reza)], [1000, 2000]);
+  Accounting.setJobAmount("j", 900);
+  Accounting.linkInvoiceByChoice("k", "j", "keep");
+  assert.deepEqual([AppDB.findById("jobs", "j")!.amount, Accounting.quickCustomerNet(reza)], [900, 2200]);
+});
+
+test("the money that goes with a deleted invoice is known before", () => {
+  const cases: [of: Job[], more: Partial<Invoice>, goes: number][] = [
+    [[], {}, 400],
+    [[job("j", 1000)], { jobId: "j" }, 0],
+    [[job("j", 0)], { jobId: "j" }, 400],
+  ];
+  for (const [jobs, more, goes] of cases) {
+    open({ jobs, savedInvoices: [invoice("i", 600, more)], payments: [] });
+    Accounting.recordPayment("c1", { amount: 400, invoiceId: "i" });
+    const money = () => rows("payment").reduce((sum, row) => sum + row.amount, 0);
+    assert.equal(Accounting.moneyGoingWith(AppDB.findById("savedInvoices", "i")!), goes);
+    Accounting.removeDocument("invoice", "i");
+    assert.equal(money(), 400 - goes);
+  }
 });
 
 test("a payment that cannot be stored leaves nothing behind", () => {

@@ -38,7 +38,7 @@ const active = (type: LedgerEntry["type"]) =>
 const record = () => stored<Payment[]>("payments")[0]!;
 const invoice = (id: string) => stored<Invoice[]>("savedInvoices").find((one) => one.id === id)!;
 
-test("a receipt shrinks and grows with its shares, and keeps its tip", () => {
+test("a receipt shrinks and grows with its shares; a smaller one loses its tip first", () => {
   start({ savedInvoices: [bill("a", 600), bill("b", 400)] });
   const shares = [shareOf("invoice", "a", 600, 600), shareOf("invoice", "b", 400, 400)];
   const { id } = savePayment(receipt(1000, shares))!;
@@ -60,11 +60,16 @@ test("a receipt shrinks and grows with its shares, and keeps its tip", () => {
   start({ savedInvoices: [bill("a", 400)] });
   const tipped = savePayment(receipt(1000, [shareOf("invoice", "a", 400, 1000)], { tipAmount: 600 }))!;
   const change = { date: tipped.date, method: "cash", note: "" };
-  assert.equal(editPayment(tipped.id, { ...change, amount: 599 }), null);
-  assert.ok(editPayment(tipped.id, { ...change, amount: 1000 }));
-  assert.deepEqual([owed(), active("payment")[0]?.amount, active("bonus")[0]?.amount], [0, 400, 600]);
-  assert.ok(editPayment(tipped.id, { ...change, amount: 1200 }));
-  assert.deepEqual([active("payment")[0]?.amount, active("bonus")[0]?.amount], [600, 600]);
+  for (const [amount, paid, tip] of [
+    [1200, 600, 600],
+    [1000, 400, 600],
+    [500, 400, 100],
+    [300, 300, 0],
+    [1000, 400, 600],
+  ] as const) {
+    assert.ok(editPayment(tipped.id, { ...change, amount }));
+    assert.deepEqual([active("payment")[0]?.amount, active("bonus")[0]?.amount], [paid, tip], `${amount}`);
+  }
 
   // an advance that was taken for a tip at first
   start({});
@@ -73,6 +78,18 @@ test("a receipt shrinks and grows with its shares, and keeps its tip", () => {
   for (const amount of [400, 450]) {
     assert.ok(editPayment(advance.id, { ...change, amount }));
     assert.equal(owed(), -amount);
+  }
+});
+
+test("a zero too many became a tip: the receipt can be put right, also after the tip was deleted", () => {
+  for (const isDeleted of [false, true]) {
+    start({ savedInvoices: [bill("a", 1_000_000)] });
+    const shares = [shareOf("invoice", "a", 1_000_000, 1_000_000)];
+    const { id, date } = savePayment(receipt(10_000_000, shares, { tipAmount: 9_000_000 }))!;
+    if (isDeleted) Accounting.deleteBonus(active("bonus")[0]!.id);
+    assert.ok(editPayment(id, { date, method: "cash", note: "", amount: 1_000_000 }));
+    assert.deepEqual([owed(), invoice("a").status, record().tipAmount], [0, "paid", 0]);
+    assert.deepEqual(Accounting.bonusesForCustomer(reza), []);
   }
 });
 

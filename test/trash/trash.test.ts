@@ -1,6 +1,6 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import type { CatalogFolder, Customer, Job, LedgerEntry } from "../../public/common/records.ts";
+import type { CatalogFolder, Customer, Invoice, Job, LedgerEntry } from "../../public/common/records.ts";
 import { AppDB } from "../../public/core/db.ts";
 import { changeJob } from "../../public/core/jobs/change.ts";
 import { Accounting } from "../../public/core/ledger/accounting.ts";
@@ -148,6 +148,46 @@ test("what was forgiven with a job's payment still follows it, and credit stays 
   for (const status of ["cancelled", "todo"] as const) changeJob("j", (one) => void (one.status = status));
   assert.ok(AppTrash.restore(entry.id));
   assert.equal(net(), -300);
+});
+
+test("a receipt and its row come back together, whatever became of them meanwhile", () => {
+  const reza = { id: "c1", name: "رضا" };
+  const day = { date: "2025-01-02", method: "cash", note: "" };
+  const document = { customerId: "c1", date: "2025-01-01", scheduledAt: "2025-01-01" };
+  const invoice = { ...document, id: "i", total: 100 } as Invoice;
+  const net = () => Accounting.repairCustomer(reza).net;
+  const pay = (tipAmount: number) => {
+    seed({ customers: [reza], savedInvoices: [invoice], payments: [], ledger: [], ledgerVersion: 3 });
+    const allocations = [shareOf("invoice", "i", 100, 100)];
+    savePayment({ ...day, customerId: "c1", amount: 150, tipAmount, allocations });
+    return AppTrash.softDeleteInvoice(invoice)!.id;
+  };
+  const deleted = pay(50);
+  const receipt = AppTrash.softDeletePayment(AppDB.list("payments")[0])!.id;
+  assert.ok(AppTrash.restore(deleted));
+  assert.deepEqual([net(), stored("payments")], [100, []]);
+  assert.ok(AppTrash.restore(receipt));
+  assert.deepEqual([net(), AppDB.list("payments")[0]?.amount], [0, 150]);
+
+  const paid = pay(0);
+  assert.equal(Accounting.convertCreditToTip("c1"), 50);
+  assert.ok(AppTrash.restore(paid));
+  assert.deepEqual([net(), AppDB.list("savedInvoices")[0]?.status], [0, "paid"]);
+
+  // a receipt that is all tip now still takes more money
+  const job = { ...document, id: "j", title: "j", amount: 50, status: "todo" } as Job;
+  seed({ customers: [reza], jobs: [job], payments: [], ledger: [], ledgerVersion: 3 });
+  const { id } = savePayment({
+    ...day,
+    customerId: "c1",
+    amount: 50,
+    allocations: [shareOf("job", "j", 50, 50)],
+  })!;
+  changeJob("j", (one) => void (one.status = "cancelled"));
+  AppTrash.softDeleteJob(job);
+  Accounting.convertCreditToTip("c1");
+  editPayment(id, { ...day, amount: 100 });
+  assert.equal(net(), -50);
 });
 
 test("when a delete cannot be stored nothing is deleted, and the user is told", () => {

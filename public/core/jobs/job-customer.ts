@@ -6,6 +6,7 @@ import {
   findCustomer,
   findCustomerByPhone,
 } from "../customers/customers.ts";
+import { restoreCustomer } from "../trash/restore.ts";
 import { changeJob } from "./change.ts";
 import { customerOf, hasCustomer } from "./record.ts";
 
@@ -45,11 +46,11 @@ export function giveJobCustomer(job: Job, { customerName, customerPhone, pickedI
 }
 
 /**
- * The id of the job's customer. A job without one gets the customer that its phone belongs to, or a new one; null
- * when that could not be stored.
+ * The id of the job's customer, who comes out of the trash for it. A job without one gets the customer that its phone
+ * belongs to, or a new one; null when that could not be stored.
  */
 export function ensureCustomerForJob(job: Job): string | null {
-  if (customerOf(job)) return job.customerId!;
+  if (customerOf(job) || restoreCustomer(job.customerId)) return job.customerId!;
   const stored = changeJob(job.id, (changed) => {
     const { guestName, guestPhone = "" } = job;
     const customer =

@@ -21,8 +21,8 @@ export function storeJobPayment(job: Job, entry: JobPaymentEntry, edited?: Payme
   return AppDB.atomically(() => {
     if (edited) {
       if (!editPaymentOnJob(edited, job.id, { ...entry, ledgerNote })) return null;
-      const { onJob, elsewhere } = partsOnJob(edited, job.id);
-      return entry.amount - onJob - elsewhere;
+      const { onJob, elsewhere, tip } = partsOnJob(edited, job.id);
+      return entry.amount - onJob - elsewhere - tip;
     }
     const customerId = ensureCustomerForJob(job);
     if (!customerId) return null;

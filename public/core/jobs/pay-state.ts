@@ -1,7 +1,7 @@
 import { PAY_STATES, type PayState, payStateOf, type State } from "../../common/pay-state.ts";
 import type { Job } from "../../common/records.ts";
 import { Accounting } from "../ledger/accounting.ts";
-import { hasCustomer } from "./record.ts";
+import { hasCustomer, isByContract } from "./record.ts";
 
 /** The states as the jobs screen words them. */
 export const PAY_BADGES: Record<PayState, State> = {
@@ -32,10 +32,9 @@ export interface PaySummary {
 }
 
 export function jobPaySummary(job: Job): PaySummary {
-  const charged = Accounting.jobEffectiveChargeAmount(job);
-  const total = charged && ((job.contractPrice && (job.amount ?? 0)) || charged);
+  const total = Accounting.jobEffectiveChargeAmount(job);
   const { paid, discount } = Accounting.jobEffectivePaid(job.customerId, job.id);
   const remain = Math.max(0, total - paid - discount);
-  const state = total > 0 || job.contractPrice ? payStateOf(total, paid, discount) : "none";
+  const state = total > 0 || isByContract(job) ? payStateOf(total, paid, discount) : "none";
   return { total, paid, discount, remain, state };
 }

@@ -48,10 +48,13 @@ export const isAppointment = (job: Job): boolean => job.kind === "appointment";
 /** A sum on the jobs screen. */
 export const formatMoney = (amount: number): string => `${faDigits(amount)} ت`;
 
+/** A contract sets the price, as long as the job has no amount: one from an invoice or a form takes its place. */
+export const isByContract = ({ contractPrice, amount }: Job): boolean => !!contractPrice && !amount;
+
 /** The price in words; empty when the job has none. */
 export function jobPrice(job: Job): string {
   const amount = job.amount ?? 0;
-  return job.contractPrice ? "طبق قرارداد" : amount ? formatMoney(amount) : "";
+  return isByContract(job) ? "طبق قرارداد" : amount ? formatMoney(amount) : "";
 }
 
 export const hasCustomer = (job: Job): boolean => isRealCustomer(job.customerId);

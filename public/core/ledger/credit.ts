@@ -18,7 +18,7 @@ import { calcCustomerFinance, getChargeLines } from "./finance.ts";
 import { documentsNamed } from "./paid.ts";
 import { shareOut, totalOf } from "./share-out.ts";
 import { records, tipOf, touch } from "./store.ts";
-import { sum, todayISO } from "./values.ts";
+import { ALL_TIP, sum, todayISO } from "./values.ts";
 
 /** Money beyond what is owed: credit that waits for the next debt, tips, and discounts given. */
 
@@ -83,7 +83,7 @@ export function applyCustomerCredit(customerId: unknown): number {
 
 export const bonusesForCustomer = (customer: CustomerRef) =>
   activeLedger(customer?.id)
-    .filter((row) => row.type === "bonus")
+    .filter((row) => row.type === "bonus" && row.amount > 0)
     .map(tipOf);
 
 export const discountsForCustomer = (customer: CustomerRef) =>
@@ -151,9 +151,10 @@ export function convertCreditToTip(customerId: unknown, amount?: unknown): numbe
 
 function shrink(payment: LedgerEntry, take: number): void {
   payment.amount -= take;
+  delete payment.given;
   payment.note = `${payment.note ? `${payment.note} · ` : ""}تبدیل ${take} به انعام`;
   if (payment.amount) changed(payment);
-  else voidRow(payment);
+  else voidRow(payment, ALL_TIP);
 }
 
 /** The receipts behind these rows keep their sums; more of each is now a tip. */

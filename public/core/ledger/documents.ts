@@ -171,18 +171,13 @@ export function invoiceCoveredByJob(invoice?: Invoice | null): boolean {
   );
 }
 
-export function jobEffectiveChargeAmount(job?: Job | null): number {
+/** What a job charges, or would without one of its invoices. */
+export function jobEffectiveChargeAmount(job?: Job | null, without?: Invoice): number {
   if (!job?.id || job.status === "cancelled" || job.kind === "appointment") return 0;
   const amount = job.amount ?? 0;
-  const invoices = invoicesUnderJob(job);
+  const invoices = invoicesUnderJob(job).filter((invoice) => invoice !== without);
   if (amount > 0 && invoices.some(isApplied)) return amount;
-  return Math.max(
-    amount,
-    sum(
-      invoices.filter((invoice) => !isApplied(invoice)),
-      invoiceWorth,
-    ),
-  );
+  return Math.max(amount, sum(invoices, invoiceWorth));
 }
 
 export const invoiceCharge = (invoice: Invoice): number =>
@@ -190,5 +185,5 @@ export const invoiceCharge = (invoice: Invoice): number =>
 
 /** The total that the customer's documents call for. */
 export const expectedChargeFromDocuments = (customer: CustomerRef): number =>
-  sum(jobsForCustomer(customer), jobEffectiveChargeAmount) +
+  sum(jobsForCustomer(customer), (job) => jobEffectiveChargeAmount(job)) +
   sum(invoicesForCustomer(customer), invoiceCharge);

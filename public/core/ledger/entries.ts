@@ -5,7 +5,7 @@ import { AppDB } from "../db.ts";
 import { addTo, type DocumentType } from "./documents.ts";
 import { ensureMigrated } from "./migration.ts";
 import { isTouched, records, runStep, touch, touchAdded, version } from "./store.ts";
-import { CUSTOMER_DELETED } from "./values.ts";
+import { ALL_TIP, CUSTOMER_DELETED } from "./values.ts";
 
 /** The rows of the ledger: found by customer and by document, appended and voided, never removed. */
 
@@ -124,7 +124,7 @@ export function voidRow(row: LedgerEntry, reason?: string): void {
 export const NOTHING_OWED = "nothing_owed";
 /** The reason of a discount whose document belongs to somebody else now. */
 export const MOVED_AWAY = "moved_away";
-const WAITS = [NOTHING_OWED, MOVED_AWAY, CUSTOMER_DELETED];
+const WAITS = [NOTHING_OWED, MOVED_AWAY, CUSTOMER_DELETED, ALL_TIP];
 
 /** The row counts, or will again: with its document, or with its customer out of the trash. */
 export const isStanding = (row: LedgerEntry): boolean => !row.voided || WAITS.includes(row.voidReason ?? "");

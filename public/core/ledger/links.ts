@@ -11,11 +11,12 @@ import {
   findJob,
   invoiceIsSeparate,
   invoiceOwner,
+  invoicesUnderJob,
   linkedJobId,
 } from "./documents.ts";
 import { change, chargesOf, isStanding } from "./entries.ts";
 import { settle } from "./settle.ts";
-import { records, touch, touchGroups } from "./store.ts";
+import { records, touch, touchGroups, touchRecord } from "./store.ts";
 import { formatMoney, sum } from "./values.ts";
 
 /** The link between an invoice and its job, and how the invoice's total enters the job's amount. */
@@ -110,7 +111,8 @@ export function saveInvoice(invoice: Invoice, choice?: LinkChoice): Invoice | nu
     const worth = invoiceWorth(invoice);
 
     const stays = held && !isAnothers(invoice, held.job) && (!jobId || held.job === job) ? held : null;
-    if (held && !stays) setAmount(held.job, amountWithout(held.job, held));
+    let left = stays;
+    if (held && !stays) left = takeOut(held, invoice.id);
     const share = stays?.job === job ? stays : null;
     const saved: Invoice = { ...invoice, total: Math.round(invoice.total ?? 0), jobId, linkedJobId: jobId };
     if (before && before.customerId !== saved.customerId) delete saved.formerParty;
@@ -125,17 +127,21 @@ export function saveInvoice(invoice: Invoice, choice?: LinkChoice): Invoice | nu
       Object.assign(saved, { paidAmount: 0, settledDiscount: 0, status: "unpaid" });
       if (wasPaidByNobody(idText(former[0]), saved.id)) saved.customerId = ANON;
     }
+    if (share?.isWithin && choice === "keep") left = takeOut(share, invoice.id);
+    delete saved._jobAmount;
     if (job && isInJobAmount(saved)) {
-      const without = amountWithout(job, share);
+      const without = amountWithout(job, share, invoice.id);
       const replaced = share?.replaced ?? 0;
       const replaces = choice === "replace" && !share?.replaces;
       saved._replacedAmount = replaces ? without : choice === "add" ? 0 : replaced;
-      if (choice || share?.total !== worth) {
+      // one that stands without an amount charges its invoices anyway
+      if (choice || (share?.total !== worth && job.amount)) {
         const beside = choice === "add" ? without : without - replaced;
         setAmount(job, replaces ? worth : beside + worth);
       }
+      saved._jobAmount = choice || !share || share.isWithin ? job.amount : before?._jobAmount;
     }
-    noteLeft(saved, stays);
+    noteLeft(saved, left);
     store(saved, before);
     settle(...former, invoiceOwner(saved), job?.customerId);
     return saved;
@@ -194,25 +200,28 @@ interface JobShare {
   replaced: number;
   /** It took that place: what was added since stands beside it, and stays when the same is answered again. */
   replaces: boolean;
+  /** The amount is still what the invoices have made it: one typed since is the user's own. */
+  isWithin: boolean;
 }
 
 function heldShare(invoice?: Invoice | null): JobShare | null {
   const left = invoice?.leftInJob;
   const job = findJob(left ? left.jobId : linkedJobId(invoice));
   if (!invoice || !job) return null;
-  const replaces = invoice.jobAmountMode === "replace";
-  // an amount that was changed since is the user's own
-  if (left)
-    return job.amount === left.jobAmount
-      ? { job, total: left.total, replaced: left.replaced, replaces }
-      : null;
+  const replaces = left?.replaces || invoice.jobAmountMode === "replace";
+  const amount = job.amount ?? 0;
+  if (left) {
+    const { total, replaced } = left;
+    return amount === left.jobAmount ? { job, total, replaced, replaces, isWithin: amount > 0 } : null;
+  }
   if (!isInJobAmount(invoice)) return null;
   return {
     job,
     // an older record without the note put in its total as it stands, whatever its currency
-    total: invoice._lastAppliedTotal ?? invoice.total ?? 0,
+    total: invoice._lastAppliedTotal ?? invoiceWorth(invoice),
     replaced: invoice._replacedAmount ?? 0,
     replaces,
+    isWithin: amount > 0 && (invoice._jobAmount ?? amount) === amount,
   };
 }
 
@@ -220,14 +229,36 @@ function heldShare(invoice?: Invoice | null): JobShare | null {
 function noteLeft(invoice: Invoice, share: JobShare | null): void {
   delete invoice.leftInJob;
   if (!share || isInJobAmount(invoice)) return;
-  const { job, total, replaced } = share;
-  invoice.leftInJob = { jobId: job.id, jobAmount: job.amount ?? 0, total, replaced };
+  const { job, total, replaced, replaces } = share;
+  invoice.leftInJob = { jobId: job.id, jobAmount: job.amount ?? 0, total, replaced, replaces };
 }
 
-const amountWithout = (job: Job, share: JobShare | null): number =>
-  Math.max(0, (job.amount ?? 0) - (share?.total ?? 0)) + (share?.replaced ?? 0);
+/** What the job's amount is worth beside this invoice; without an amount, what its other invoices charge. */
+function amountWithout(job: Job, share: JobShare | null, invoiceId?: string): number {
+  if (job.amount) return Math.max(0, job.amount - (share?.total ?? 0)) + (share?.replaced ?? 0);
+  const others = invoicesUnderJob(job).filter((invoice) => invoice.id !== invoiceId);
+  return sum(others, invoiceWorth);
+}
 
+/** Answers what is left where the invoice had taken the place of another amount: that stands there again. */
+function takeOut(share: JobShare, invoiceId: string): JobShare | null {
+  const { job, replaced, replaces } = share;
+  if (job.amount) setAmount(job, amountWithout(job, share, invoiceId));
+  return replaces ? { ...share, total: replaced } : null;
+}
+
+/** An invoice changes the job's amount: for the others it is still the one that they have made. */
 function setAmount(job: Job, amount: number): void {
+  const before = job.amount ?? 0;
+  for (const invoice of amount === before ? [] : records("savedInvoices")) {
+    const { leftInJob: left } = invoice;
+    const isLeft = left?.jobId === job.id && left.jobAmount === before;
+    const isHeld = invoice._jobAmount === before && linkedJobId(invoice) === job.id;
+    if (!isLeft && !isHeld) continue;
+    touchRecord("savedInvoices", invoice);
+    if (isLeft) left.jobAmount = amount;
+    else invoice._jobAmount = amount;
+  }
   job.amount = amount;
   touch("jobs");
 }
@@ -244,9 +275,10 @@ export const linkInvoiceToJob = (invoiceId: unknown, jobId?: string | null): boo
     // what it put into one job's amount goes along to another
     const moves = !!held && !!jobId && held.job !== job;
     if (moves) {
-      setAmount(held.job, amountWithout(held.job, held));
-      if (job && isInJobAmount(invoice)) setAmount(job, (job.amount ?? 0) + held.total);
+      takeOut(held, invoice.id);
+      if (job && isInJobAmount(invoice)) setAmount(job, amountWithout(job, null, invoice.id) + held.total);
       invoice._replacedAmount = 0;
+      invoice._jobAmount = job?.amount;
     }
     noteLeft(invoice, moves ? null : held);
     touchGroups("savedInvoices");
@@ -280,6 +312,7 @@ export interface JobAmountProposal {
   alreadyInJobAmount: boolean;
   amountIfAdd: number;
   amountIfReplace: number;
+  amountIfKeep: number;
   /** The answer that suggests itself. */
   proposed: "add" | "replace";
 }
@@ -291,7 +324,7 @@ export function proposeJobAmountIncrease(jobId: unknown, pending?: PendingInvoic
   const held = job && pending?.id ? heldShare(findInvoice(pending.id)) : null;
   const share = held?.job === job ? held : null;
   const current = job?.amount ?? 0;
-  const without = job ? amountWithout(job, share) : 0;
+  const without = job ? amountWithout(job, share, pending?.id) : 0;
   const linked = job ? sumLinkedInvoiceTotals(jobId, pending) : 0;
   const total = job && linked <= 0 ? invTotal : linked;
   return {
@@ -305,6 +338,7 @@ export function proposeJobAmountIncrease(jobId: unknown, pending?: PendingInvoic
     alreadyInJobAmount: share !== null,
     amountIfAdd: without + invTotal,
     amountIfReplace: share?.replaces ? without - share.replaced + invTotal : invTotal,
+    amountIfKeep: share?.isWithin ? without : current,
     proposed:
       pending?.jobAmountMode === "replace" || (share === null && billsJob(pending, job)) ? "replace" : "add",
   };

@@ -8,7 +8,7 @@ import { documentOwner } from "./documents.ts";
 import { accountOf, change, changed, followUp, isStanding, reviveRow, voidRow } from "./entries.ts";
 import { hardRebuildCustomerFinance } from "./finance.ts";
 import { settle } from "./settle.ts";
-import { totalOf } from "./share-out.ts";
+import { shareOut, totalOf, withinAmount } from "./share-out.ts";
 import {
   documentsOfJob,
   expandAllocationsForJobs,
@@ -18,7 +18,7 @@ import {
   UNBOUND,
 } from "./spread.ts";
 import { records, touchGroups } from "./store.ts";
-import { refKey, sum, todayISO } from "./values.ts";
+import { ALL_TIP, refKey, sum, todayISO } from "./values.ts";
 
 /** Recording what a customer paid; voiding, editing and restoring it. */
 
@@ -87,6 +87,28 @@ export const voidPaymentEntry = (ledgerId?: unknown, paymentId?: unknown): boole
     return true;
   }, false);
 
+/**
+ * A receipt holds another tip now. What its tips have become follows: a deleted one gives way first, then the tips that
+ * stand, and last the credit made out of them.
+ */
+export const resizeTips = ({ id, ledgerId, customerId }: Payment, tip: number): boolean =>
+  change(() => {
+    const rows = rowsOfPayment(id, ledgerId).filter(
+      (row) => isStanding(row) && (row.type === "bonus" || row.fromBonusId),
+    );
+    const inTurn = [...rows.filter((row) => row.fromBonusId), ...rows.filter((row) => !row.fromBonusId)];
+    const given = inTurn.map((row) => row.given ?? row.amount);
+    shareOut(tip, given).forEach((amount, i) => {
+      const row = inTurn[i]!;
+      if (amount === row.amount) return;
+      Object.assign(row, { amount, given: amount < given[i]! ? given[i] : undefined });
+      if (row.allocations) row.allocations = withinAmount(row.allocations, amount);
+      changed(row);
+    });
+    if (rows.some((row) => row.fromBonusId)) settle(customerId);
+    return true;
+  }, false);
+
 /** Sets these fields on an active payment row. A caller that changes the amount passes the shares that fit it. */
 export const editPaymentEntry = (ledgerId: unknown, patch: Partial<LedgerEntry>): boolean =>
   change(() => {
@@ -96,6 +118,7 @@ export const editPaymentEntry = (ledgerId: unknown, patch: Partial<LedgerEntry>)
       changed(row);
       Object.assign(row, patch);
       changed(row);
+      countAgain(row);
       if (patch.allocations) resizeDiscounts(row);
     }
     if (patch.customerId !== undefined || patch.id !== undefined) touchGroups("ledger");
@@ -103,6 +126,10 @@ export const editPaymentEntry = (ledgerId: unknown, patch: Partial<LedgerEntry>)
     if (customerId) settle(customerId);
     return true;
   }, false);
+
+function countAgain(row: LedgerEntry): void {
+  if (row.voidReason === ALL_TIP && row.amount > 0) reviveRow(row);
+}
 
 /** The discounts given with a payment are as large as its shares say. One of 0 stands, for when it is needed again. */
 function resizeDiscounts({ id, allocations }: LedgerEntry): void {
@@ -143,6 +170,7 @@ export const changePaymentOnJob = (
     // taken off the job first, which then needs again what this payment paid
     Object.assign(row, patch, { amount, allocations: others }, UNBOUND);
     changed(row);
+    countAgain(row);
     // an advance that the ledger placed on the job is still one, and outlasts it
     const placed = onJob.length > 0 && onJob.every((share) => share.autoCredit);
     const shares = expandAllocationsForJobs(row.customerId, shareForJob(jobId, left, forgiven));

@@ -1,4 +1,4 @@
-import { idText, sameId } from "../../common/ids.ts";
+import { idText, isRealCustomer, sameId } from "../../common/ids.ts";
 import type { Invoice } from "../../common/records.ts";
 import { syncChargesFromDocuments } from "./charges.ts";
 import {
@@ -12,9 +12,10 @@ import {
   jobEffectiveChargeAmount,
   linkedJobId,
 } from "./documents.ts";
-import { change, followUp, isStanding, voidRow } from "./entries.ts";
+import { accountOf, activeLedger, change, followUp, isStanding, voidRow } from "./entries.ts";
 import { jobEffectivePaid, paidOnRef, syncAllPaidFlags } from "./paid.ts";
 import { settle } from "./settle.ts";
+import { shareOut } from "./share-out.ts";
 import {
   cleanupOrphanLedger,
   cutPayments,
@@ -22,9 +23,10 @@ import {
   type Gone,
   moveToJob,
   releaseGoneDocuments,
+  sharesIn,
 } from "./shares.ts";
 import { records, replaceRecords } from "./store.ts";
-import { refKey } from "./values.ts";
+import { refKey, sum } from "./values.ts";
 
 /** Deleting a job or an invoice takes its debt, and what was paid on it, out of the account. */
 
@@ -115,25 +117,42 @@ function takeOut(refType: DocumentType, refId: unknown): void {
   }
 }
 
-/**
- * What was paid on an invoice that its job carried was paid for the job, and stays there. Only where the job now
- * charges less, because the invoice was its amount, does the money beyond it go with the invoice.
- */
 function takeOutInvoice(invoice: Invoice, concerned: Set<string>): void {
   const job = findJob(linkedJobId(invoice));
   if (job) concerned.add(idText(job.customerId));
-  if (!job || !invoiceCoveredByJob(invoice)) {
-    takeOut("invoice", invoice.id);
-    return;
-  }
+  const stays = staysOnJob(invoice);
+  takeOut("invoice", invoice.id);
+  if (!job || !stays) return;
+  const rows = records("ledger").filter((row) => row?.customerId === job.customerId);
+  moveToJob(rows, idText(invoice.id), job.id, stays);
+}
 
+/**
+ * What was paid and forgiven on an invoice that its job carries was for the job, and stays there. Only where the job
+ * would charge less, because the invoice is its amount, does the money beyond it go with the invoice.
+ */
+function staysOnJob(invoice: Invoice): number {
+  const job = findJob(linkedJobId(invoice));
+  if (!job || !invoiceCoveredByJob(invoice)) return 0;
   const total = ({ paid, discount }: { paid: number; discount: number }) => paid + discount;
   const charged = jobEffectiveChargeAmount(job);
+  const charges = jobEffectiveChargeAmount(job, invoice);
   const onJob = total(jobEffectivePaid(job.customerId, job.id));
   const onInvoice = total(paidOnRef(invoiceOwner(invoice), "invoice", invoice.id));
-  takeOut("invoice", invoice.id);
-  const charges = jobEffectiveChargeAmount(job);
-  const gone = Math.min(onInvoice, charged - charges, Math.max(0, onJob - charges));
-  const rows = records("ledger").filter((row) => row?.customerId === job.customerId);
-  moveToJob(rows, idText(invoice.id), job.id, onInvoice - gone);
+  return onInvoice - Math.min(onInvoice, charged - charges, Math.max(0, onJob - charges));
+}
+
+/** The money received on an invoice that leaves the account when it is deleted. */
+export function moneyGoingWith(invoice: Invoice): number {
+  const owner = invoiceOwner(invoice);
+  const shares = activeLedger(accountOf(owner))
+    .filter((row) => row.type === "payment")
+    .flatMap(sharesIn)
+    .filter(({ type, refId }) => type === "invoice" && refId === invoice.id);
+  if (!shares.length && !isRealCustomer(owner)) return invoice.paidAmount ?? 0;
+  const parts = shareOut(
+    staysOnJob(invoice),
+    shares.map((share) => share.amount),
+  );
+  return sum(shares, (share) => (share.autoCredit ? 0 : share.amount - parts[shares.indexOf(share)]!));
 }

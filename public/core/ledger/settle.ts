@@ -21,6 +21,9 @@ export function settle(...customerIds: unknown[]): void {
         releaseSurplus(id);
         returnFreed(id);
         fitDiscounts(id);
+        // credit that was placed meanwhile gives way to what came back
+        releaseSurplus(id);
+        fitDiscounts(id);
       }
       // the flags first: credit goes to what they leave open
       syncAllPaidFlags(id);

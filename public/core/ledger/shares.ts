@@ -88,7 +88,9 @@ export function cutShares(
     shares.map((share, i) => share.amount - parts[i]!),
   );
   Object.assign(row, { allocations }, allocations.length ? {} : UNBOUND);
-  row.freed = [...(row.freed ?? []), ...freed];
+  // what the ledger itself placed there it places anew wherever it is needed
+  const own = freed.filter((share) => !share.autoCredit);
+  if (own.length) row.freed = [...(row.freed ?? []), ...own];
   changed(row);
   return totalOf(freed);
 }

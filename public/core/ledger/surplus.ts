@@ -16,7 +16,7 @@ import { activeLedger, changed, type Paid } from "./entries.ts";
 import { jobEffectivePaid, paidOnRef } from "./paid.ts";
 import { shared, shareOut, totalOf, withinAmount } from "./share-out.ts";
 import { cutShares, mirrorInPayments, sharesIn } from "./shares.ts";
-import { referencesOf } from "./spread.ts";
+import { referencesOf, UNBOUND } from "./spread.ts";
 import { refKey, sum } from "./values.ts";
 
 /**
@@ -60,13 +60,9 @@ function releasePlaced(customerId: string, documents: string[], charged: number,
   const surplus = given > sums.discount ? sums.paid + Math.min(given, charged) - charged : 0;
   let cut = 0;
   for (const row of surplus > 0 ? newestPayments(customerId) : []) {
-    const { freed } = row;
     const isPlaced = ({ type, refId, autoCredit }: PaymentAllocation) =>
       !!autoCredit && documents.includes(refKey(type, refId));
-    const part = cutShares(row, isPlaced, surplus - cut);
-    // it is placed anew wherever it is needed
-    if (part) row.freed = freed;
-    cut += part;
+    cut += cutShares(row, isPlaced, surplus - cut);
   }
   return cut;
 }
@@ -108,20 +104,20 @@ export function returnFreed(customerId: string): void {
 
 /**
  * A payment's shares with what its own documents had no need of: an amount typed too high and put right then pays the
- * same again. Credit that the ledger placed elsewhere meanwhile makes room for it.
+ * same again. Credit that the ledger itself placed is free, and placed anew.
  */
-export function withFreed(row: LedgerEntry): Pick<LedgerEntry, "allocations" | "freed"> {
+export function withFreed(row: LedgerEntry) {
   const isBack = ({ type, refId, autoCredit }: PaymentAllocation) =>
     !autoCredit && documentOwner(type, refId) === row.customerId;
-  const { allocations: shares = [], freed = [] } = row;
-  const placed = shares.filter((share) => share.autoCredit);
-  let allocations = shares.filter((share) => !share.autoCredit);
+  const { freed = [] } = row;
+  let allocations = sharesIn(row).filter((share) => !share.autoCredit);
   const room = row.amount - totalOf(allocations);
-  for (const share of withinAmount([...freed.filter(isBack), ...placed], room)) {
+  for (const share of withinAmount(freed.filter(isBack), room)) {
     if (share.amount) allocations = joined(allocations, share);
   }
   const rest = freed.filter((share) => !isBack(share));
-  return { allocations, freed: rest.length ? rest : undefined };
+  const named = allocations.length ? {} : UNBOUND;
+  return { ...named, allocations, freed: rest.length ? rest : undefined };
 }
 
 /** What its document still needs in money, before anything is forgiven; nothing while it is somebody else's, or gone. */

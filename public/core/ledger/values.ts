@@ -4,6 +4,8 @@ import { faExact } from "../../common/money.ts";
 
 /** Why the rows of a customer in the trash are void. */
 export const CUSTOMER_DELETED = "customer_deleted";
+/** Why the row of a receipt is void whose money has all become a tip: it counts again with any more money. */
+export const ALL_TIP = "all_tip";
 
 export const formatMoney = (amount: number): string => `${faExact(amount)} تومان`;
 

@@ -102,7 +102,7 @@ export function buildReport(from: string, to: string, customer = ""): FinancialR
     (job) =>
       job.status !== "cancelled" && isWanted(job) && inRange(dayOf(job.scheduledAt) || dayOf(job.createdAt)),
   );
-  const charges = jobs.map(Accounting.jobEffectiveChargeAmount);
+  const charges = jobs.map((job) => Accounting.jobEffectiveChargeAmount(job));
   const customerCreditDetails = creditsOf(customers.filter(({ id }) => !customer || idText(id) === customer));
 
   const customerCredit = sumOf(customerCreditDetails);

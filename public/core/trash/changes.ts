@@ -6,7 +6,7 @@ import { AppDB } from "../db.ts";
 import { ACCOUNT_KEYS, type AccountKey } from "../ledger/keys.ts";
 import { shared, shareOut } from "../ledger/share-out.ts";
 import { UNBOUND } from "../ledger/spread.ts";
-import { CUSTOMER_DELETED } from "../ledger/values.ts";
+import { ALL_TIP, CUSTOMER_DELETED } from "../ledger/values.ts";
 import { soundRecords } from "../sound-records.ts";
 
 /**
@@ -80,7 +80,9 @@ export function undoChanges(changes: Changes): boolean {
   return (Object.keys(changes) as Key[]).every((key) => {
     const rows: (Row | undefined)[] = [...AppDB.list(key)];
     const places = new Map(rows.map((row, place) => [row?.id, place]));
+    const isAway = key === "ledger" ? ofDeletedReceipt(changes) : () => false;
     for (const change of changes[key] ?? []) {
+      if (isAway(change)) continue;
       const place = places.get((change.before ?? change.after)!.id);
       if (place !== undefined && isBack(rows[place]!)) continue;
       if (place !== undefined) rows[place] = undone(key, rows[place]!, change);
@@ -92,6 +94,18 @@ export function undoChanges(changes: Changes): boolean {
       { refused: "" },
     );
   });
+}
+
+/** A receipt that the deletion had left, and that was deleted since, keeps its rows with it. */
+function ofDeletedReceipt({ payments = [] }: Changes): (change: Change) => boolean {
+  const left = payments.flatMap(({ before, after }) => (before && after ? (after as Payment) : []));
+  const gone = left.filter(({ id }) => !AppDB.findById("payments", id));
+  return (change) => gone.some((payment) => isRowOf(payment, change));
+}
+
+function isRowOf({ id, ledgerId = `led_${id}` }: Payment, { before, after }: Change): boolean {
+  const row = (before ?? after) as LedgerEntry;
+  return row.id === ledgerId || row.paymentId === id || row.linkedPaymentId === ledgerId;
 }
 
 /**
@@ -108,13 +122,23 @@ export function withoutEarlier<P extends Deleted>(payload: P, earlier: Changes):
     key,
     rows.map(({ before, after }) => ({ before: undo(key as Key, before), after: undo(key as Key, after) })),
   ]);
+  const undoneChanges: Changes = Object.fromEntries(changed);
   return {
     ...payload,
     ...(payment && { payment: undo("payments", payment) }),
     ...(job && { job: undo("jobs", job) }),
     ...(invoice && { invoice: undo("savedInvoices", invoice) }),
-    ...(changes && { changes: Object.fromEntries(changed) }),
+    ...(changes && { changes: payment ? withRowsOf(payment, undoneChanges, earlier) : undoneChanges }),
   };
+}
+
+/** A receipt's rows that the earlier deletion had made void already are deleted with the receipt now. */
+function withRowsOf(payment: Payment, changes: Changes, earlier: Changes): Changes {
+  const known = new Set(changes.ledger?.map(({ before, after }) => (before ?? after)!.id));
+  const rows = (earlier.ledger ?? []).filter(
+    (change) => change.before && !known.has(change.before.id) && isRowOf(payment, change),
+  );
+  return rows.length ? { ...changes, ledger: [...(changes.ledger ?? []), ...rows] } : changes;
 }
 
 interface Deleted {
@@ -141,7 +165,8 @@ function undone(key: Key, now: Row, { before, after }: Change): Row {
   // a receipt and its row are always treated alike, whichever of the two was changed since
   if (holdsMoney && before && after && stands(now)) {
     const left = stands(after) ? (after as Payment) : { amount: 0 };
-    return withMoney(now as Payment, before as Payment, left);
+    const row: LedgerEntry | Payment = withMoney(now as Payment, before as Payment, left);
+    return isAllTip(row) && row.amount > 0 ? asItsCustomer({ ...row, ...LIVE }) : row;
   }
   if (!isSame(now, after, key)) return now;
   if (key !== "ledger") return before ?? now;
@@ -150,14 +175,16 @@ function undone(key: Key, now: Row, { before, after }: Change): Row {
 
 /** The row counts, or will once its customer is out of the trash. */
 const stands = (row: Row & { voided?: boolean; voidReason?: string }): boolean =>
-  !row.voided || row.voidReason === CUSTOMER_DELETED;
+  !row.voided || row.voidReason === CUSTOMER_DELETED || isAllTip(row);
+
+const isAllTip = (row: Row): row is LedgerEntry => (row as LedgerEntry).voidReason === ALL_TIP;
+const LIVE = { voided: false, voidReason: undefined };
 
 /** The customer may have gone to the trash, or come out of it, since the row stood like this. */
 function asItsCustomer(row: LedgerEntry): LedgerEntry {
   const isThere = !isRealCustomer(row.customerId) || !!AppDB.findById("customers", row.customerId);
   if (row.voidReason === CUSTOMER_DELETED && isThere) {
-    const { voidReason: _, ...live } = row;
-    return { ...live, voided: false };
+    return { ...row, ...LIVE };
   }
   return isThere || row.voided ? row : { ...row, voided: true, voidReason: CUSTOMER_DELETED };
 }

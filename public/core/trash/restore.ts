@@ -20,6 +20,12 @@ export function restore(trashId: string): boolean {
   return !!entry && restoreEntry(entry);
 }
 
+/** Brings back a customer whose account is needed again; false when he is not in the trash. */
+export function restoreCustomer(id?: string): boolean {
+  const entry = stored().find((one) => one?.type === "customer" && one.refId === id);
+  return !!entry && restoreEntry(entry) && !!AppDB.findById("customers", id);
+}
+
 export const restoreWorker = (entry?: TrashEntry | null): boolean =>
   !!entry?.payload?.worker && restoreEntry(entry);
 

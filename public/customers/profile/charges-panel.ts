@@ -4,7 +4,9 @@ import { formatDate } from "../../common/jalali.ts";
 import { faDigits, toman } from "../../common/money.ts";
 import { newestFirst } from "../../common/order.ts";
 import type { Invoice, Job } from "../../common/records.ts";
+import { findInvoice } from "../../core/invoices/invoice.ts";
 import { Accounting, type DocumentType } from "../../core/ledger/accounting.ts";
+import { deletionQuestion } from "../../sheets/job-amount.ts";
 import { editInvoice, showJobDetail } from "../../shell/links.ts";
 import { dotted } from "../../ui/dotted.ts";
 import { closeSheet } from "../../ui/sheets.ts";
@@ -82,7 +84,8 @@ export function editChargeItem(type: DocumentType, id: string): void {
 
 function deleteChargeItem(type: DocumentType, id: string): void {
   const name = type === "invoice" ? "فاکتور" : "کار";
-  if (!confirm(`این ${name} برای همیشه حذف شود؟ دیگر قابل برگشت نیست.`)) return;
+  const question = `این ${name} برای همیشه حذف شود؟ دیگر قابل برگشت نیست.`;
+  if (!confirm(deletionQuestion(question, type === "invoice" ? findInvoice(id) : null))) return;
   const removed =
     type === "job" ? Accounting.removeJobOnly(id) : Accounting.removeDocument(type, id, customer().id);
   if (!removed) return;

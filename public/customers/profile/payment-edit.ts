@@ -1,6 +1,6 @@
 import { html } from "lit-html";
 import { todayUtc } from "../../common/jalali.ts";
-import { editPayment, findPayment, leastAmountOf } from "../../core/receipts.ts";
+import { editPayment, findPayment } from "../../core/receipts.ts";
 import { AppTrash } from "../../core/trash/trash.ts";
 import { openDocumentPayment } from "../../sheets/payment.ts";
 import { closeSheet } from "../../ui/sheets.ts";
@@ -33,10 +33,6 @@ export function openEditPayment(id: string): void {
       }}
     >حذف واریزی</button>`,
     save({ amount, date, method, note }) {
-      if (amount < leastAmountOf(payment)) {
-        alert("مبلغ معتبر وارد کنید");
-        return null;
-      }
       if (!editPayment(id, { amount, date, method, note })) return null;
       refresh();
       return "واریزی ویرایش شد و مانده حساب بهروز شد.";

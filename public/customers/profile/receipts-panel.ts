@@ -38,5 +38,5 @@ function editReceiptItem(id: string): void {
 }
 
 function deleteReceiptItem(payment: Payment): void {
-  if (confirm("این واریزی حذف شود؟") && removePayment(payment)) refresh();
+  if (confirm("این واریزی برای همیشه حذف شود؟ دیگر قابل برگشت نیست.") && removePayment(payment)) refresh();
 }

@@ -1,7 +1,7 @@
 import { readNumber, toman } from "../../common/money.ts";
 import { isolated } from "../../common/texts.ts";
 import { findInvoice } from "../../core/invoices/invoice.ts";
-import { editPayment, invoicePaidDisc, leastAmountOf, paymentsOn } from "../../core/receipts.ts";
+import { editPayment, invoicePaidDisc, paymentsOn } from "../../core/receipts.ts";
 import { payInvoice } from "../../sheets/invoice-payment.ts";
 
 /** Taking money against one invoice, from the invoice itself and from the list of invoices. */
@@ -43,7 +43,7 @@ function correctPayment(invoiceId: string, changed: () => void): void {
   const typed = prompt("مبلغ جدید (تومان)", String(readNumber(payment.amount)));
   if (typed === null) return;
   const amount = readNumber(typed);
-  if (amount <= 0 || amount < leastAmountOf(payment)) {
+  if (amount <= 0) {
     alert("مبلغ نامعتبر");
     return;
   }

@@ -1,7 +1,7 @@
 import { html, nothing, render } from "lit-html";
 import { formatDate, formatLongDate, todayLocal } from "../../common/jalali.ts";
 import type { Customer, Job } from "../../common/records.ts";
-import { displayCustomer, formatMoney } from "../../core/jobs/record.ts";
+import { displayCustomer, formatMoney, isByContract } from "../../core/jobs/record.ts";
 import { byId } from "../../ui/dom.ts";
 import { openCustomer, pageAddress } from "../links.ts";
 import { greeting, jobDay, postponedJobs, statusLabel, topBalances, upcomingJobs } from "./summary.ts";
@@ -69,7 +69,7 @@ const customerFact = (job: Job) => html`👤 <bdi>${displayCustomer(job)}</bdi>`
 function upcomingFacts(job: Job): unknown[] {
   const amount = job.amount ?? 0;
   const sum = amount ? html`<span class="amount">${formatMoney(amount)}</span>` : null;
-  const price = job.contractPrice ? "طبق قرارداد" : sum;
+  const price = isByContract(job) ? "طبق قرارداد" : sum;
   const facts = [customerFact(job), `📅 ${shortDate(jobDay(job))}`, statusLabel(job.status)];
   return price ? [...facts, price] : facts;
 }

@@ -1,0 +1,378 @@
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import type { Customer, Invoice, Job } from "../../public/common/records.ts";
+import { AppDB } from "../../public/core/db.ts";
+import { changeJob } from "../../public/core/jobs/change.ts";
+import { storeJobPayment } from "../../public/core/jobs/job-money.ts";
+import { Accounting, type LinkChoice } from "../../public/core/ledger/accounting.ts";
+import { oldestFirst, tickedShares } from "../../public/core/ledger/share-form.ts";
+import {
+  editPayment,
+  invoicePaidDisc,
+  paymentsOfJob,
+  savePayment,
+  shareOf,
+} from "../../public/core/receipts.ts";
+import { AppTrash } from "../../public/core/trash/trash.ts";
+import { generator } from "../random.ts";
+import { seed } from "../store.ts";
+
+/** Runs more seeds, or one: SLIP_SEEDS=2000, SLIP_SEED=17. */
+const SEEDS = Number(process.env.SLIP_SEEDS ?? 100);
+const ONLY = process.env.SLIP_SEED;
+const STEPS = 40;
+const CUSTOMERS = ["c1", "c2", "c3"];
+const CHOICES = ["add", "replace", "keep"] as const;
+
+test("whatever is tapped and put right, everybody owes what he would work out on paper", () => {
+  const seeds = ONLY ? [Number(ONLY)] : Array.from({ length: SEEDS }, (_, i) => i + 1);
+  for (const number of seeds) {
+    const log: string[] = [];
+    try {
+      play(number, log);
+    } catch (error) {
+      console.error(`seed ${number}\n${log.join("\n")}`);
+      throw error;
+    }
+  }
+});
+
+/** What the customer notes himself. */
+interface Work {
+  customer: string;
+  price: number;
+  bills: { id: string; total: number; choice: LinkChoice }[];
+}
+
+function play(number: number, log: string[]): void {
+  const customers = CUSTOMERS.map((id) => ({ id, name: id }) as Customer);
+  seed({ customers, jobs: [], savedInvoices: [], payments: [], ledger: [], ledgerVersion: "3" });
+  const random = generator(number);
+  const below = (n: number) => Math.floor(random() * n);
+  const pick = <T>(list: readonly T[]): T => list[below(list.length)]!;
+  const money = () => (below(19) + 1) * 100;
+  const day = () => `2025-0${below(9) + 1}-10`;
+  const received = (amount: number) => ({ amount, date: day(), method: "cash", note: "" });
+
+  const works = new Map<string, Work>();
+  /** Money and discounts by customer, tips left out. */
+  const given = new Map(CUSTOMERS.map((id) => [id, 0]));
+  const give = (customer: string, amount: number) => given.set(customer, given.get(customer)! + amount);
+  const onPaper = (customer: string) => {
+    let sum = 0 - given.get(customer)!;
+    for (const work of works.values()) {
+      if (work.customer !== customer) continue;
+      const instead = work.bills.find((bill) => bill.choice === "replace");
+      sum += instead ? 0 : work.price;
+      for (const bill of work.bills) sum += bill.total;
+    }
+    return sum;
+  };
+
+  let made = 0;
+  /** Slips that wait to be put right, and what they keep all hands off; beside a deletion money still moves. */
+  const slips: { name: string; locks: string[]; undo: () => unknown; isDeletion: boolean }[] = [];
+  const isLocked = (...ids: string[]) => slips.some((slip) => slip.locks.some((id) => ids.includes(id)));
+  const job = (id: string) => AppDB.findById("jobs", id)!;
+  const invoice = (id: string) => AppDB.findById("savedInvoices", id)!;
+  const freeWork = () => {
+    const free = [...works].filter(([id, { customer }]) => !isLocked(id, customer));
+    return free.length ? pick(free) : null;
+  };
+  const isFree = (customer: string, besideDeletions = false) =>
+    slips.every(
+      ({ locks, isDeletion }) =>
+        (besideDeletions && isDeletion) ||
+        !locks.some((lock) => [lock, works.get(lock)?.customer].includes(customer)),
+    );
+  const freeCustomer = (besideDeletions?: boolean) =>
+    pick(CUSTOMERS.filter((id) => isFree(id, besideDeletions)));
+  const slip = (
+    name: string,
+    locks: string[],
+    wrong: () => unknown,
+    undo: () => unknown,
+    isDeletion = false,
+  ) => {
+    log.push(`${name} ${locks}`);
+    wrong();
+    slips.push({ name, locks, undo, isDeletion });
+  };
+  const setJob = (id: string, fields: Partial<Job>) =>
+    changeJob(id, (one) => void Object.assign(one, fields));
+
+  const facts: Record<string, () => unknown> = {
+    work() {
+      const customer = pick(CUSTOMERS);
+      if (!isFree(customer, true)) return;
+      const id = `j${++made}`;
+      const price = money();
+      works.set(id, { customer, price, bills: [] });
+      const record = {
+        id,
+        title: id,
+        customerId: customer,
+        amount: price,
+        scheduledAt: day(),
+        status: "todo",
+      };
+      AppDB.put("jobs", [...AppDB.list("jobs"), record as Job]);
+      Accounting.recordChargeForJob(record as Job);
+      return [id, customer, price];
+    },
+    bill() {
+      const [id, work] = freeWork() ?? [];
+      if (!id || !work) return;
+      const total = money();
+      // in the place of less than was forgiven it would take some of that back
+      const replaces = total >= work.price && work.bills.every((bill) => bill.choice === "keep");
+      const choice = pick(replaces ? CHOICES : (["add", "keep"] as const));
+      const bill = { id: `i${++made}`, total, choice };
+      work.bills.push(bill);
+      const record = { id: bill.id, number: made, customerId: work.customer, date: day(), total: bill.total };
+      Accounting.saveInvoice({ ...record, jobId: id }, choice);
+      return [id, bill.id, bill.total, choice];
+    },
+    pay() {
+      const customerId = freeCustomer(true);
+      if (!customerId) return;
+      const amount = money() + below(2) * 7;
+      const allocations =
+        below(3) && isFree(customerId)
+          ? tickedShares(oldestFirst(Accounting.buildAllocState({ id: customerId }), amount))
+          : [];
+      const left = amount - allocations.reduce((sum, share) => sum + share.amount, 0);
+      const tipAmount = below(2) ? left : 0;
+      savePayment({ ...received(amount), customerId, tipAmount, allocations });
+      give(customerId, amount - tipAmount);
+      return [customerId, amount, tipAmount];
+    },
+    payWork() {
+      const [id, work] = freeWork() ?? [];
+      if (!id || !work) return;
+      const amount = money();
+      storeJobPayment(job(id), received(amount));
+      give(work.customer, amount);
+      return [id, amount];
+    },
+    payBill() {
+      const [, work] = freeWork() ?? [];
+      const bill = work?.bills.length ? invoice(pick(work.bills).id) : null;
+      const remain = bill ? invoicePaidDisc(bill).remain : 0;
+      if (!remain) return;
+      const share = shareOf("invoice", bill!.id, remain, money(), pick(["partial", "discount"]));
+      savePayment({ ...received(share.amount), customerId: work!.customer, allocations: [share] });
+      give(work!.customer, share.amount + (share.discountAmount ?? 0));
+      return [bill!.id, share.amount, share.discountAmount];
+    },
+    forgive() {
+      const customerId = freeCustomer();
+      const line = customerId && pick(Accounting.calcCustomerFinance({ id: customerId }).openLines);
+      if (!line) return;
+      const amount = Math.min(line.remain, money());
+      Accounting.recordDiscount(customerId, amount, line.type, line.refId, day());
+      give(customerId, amount);
+      return [line.key, amount];
+    },
+    forgiveAll() {
+      const customerId = freeCustomer();
+      if (!customerId || below(3)) return;
+      const amount = Accounting.discountBalance({ id: customerId }, day())!;
+      give(customerId, amount);
+      return [customerId, amount];
+    },
+    oweAgain() {
+      const customerId = freeCustomer();
+      const discount = customerId && pick(Accounting.discountsForCustomer({ id: customerId }));
+      if (!discount) return;
+      Accounting.convertDiscountToDebt(discount.id);
+      give(customerId, -discount.amount);
+      return [discount.refId, discount.amount];
+    },
+    tipToCredit() {
+      const customerId = freeCustomer(true);
+      const tip = customerId && pick(Accounting.bonusesForCustomer({ id: customerId }));
+      if (!tip) return;
+      Accounting.convertBonusToCredit(tip.id);
+      give(customerId, tip.amount);
+      return [customerId, tip.amount];
+    },
+    creditToTip() {
+      const customerId = freeCustomer(true);
+      const credit = customerId && Accounting.calcCustomerFinance({ id: customerId }).credit;
+      if (!credit) return;
+      const amount = Accounting.convertCreditToTip(customerId, below(2) ? credit : 100)!;
+      give(customerId, -amount);
+      return [customerId, amount];
+    },
+  };
+
+  const mistakes: Record<string, () => unknown> = {
+    amount() {
+      const [id] = freeWork() ?? [];
+      if (!id) return;
+      const { amount, contractPrice } = job(id);
+      const wrong = pick([
+        { amount: 0 },
+        { amount: 0, contractPrice: true },
+        { amount: money() },
+        { amount: amount! * 10 },
+      ]);
+      slip(
+        "amount",
+        [id],
+        () => setJob(id, wrong),
+        () => setJob(id, { amount, contractPrice }),
+      );
+    },
+    status() {
+      const [id] = freeWork() ?? [];
+      if (id)
+        slip(
+          "status",
+          [id],
+          () => setJob(id, { status: "cancelled" }),
+          () => setJob(id, { status: "todo" }),
+        );
+    },
+    customer() {
+      const [id, work] = freeWork() ?? [];
+      const other = pick(CUSTOMERS);
+      if (!id || !work || isLocked(other)) return;
+      slip(
+        "customer",
+        [id, other],
+        () => setJob(id, { customerId: other }),
+        () => setJob(id, { customerId: work.customer }),
+      );
+    },
+    bill() {
+      const [id, work] = freeWork() ?? [];
+      if (!id || !work?.bills.length) return;
+      const bill = pick(work.bills);
+      const other = pick(CUSTOMERS);
+      const save = (fields: Partial<Invoice>, choice?: LinkChoice) =>
+        Accounting.saveInvoice({ ...invoice(bill.id), ...fields }, choice);
+      // asked again, it would be the whole amount
+      const isBeside = bill.choice === "replace" && work.bills.some((one) => one.choice === "add");
+      const choice = pick(isBeside ? (["replace", "keep"] as const) : CHOICES);
+      const by = (customerId: string) => ({ customerId, customerIds: [customerId] });
+      pick([
+        () =>
+          slip(
+            `total of ${bill.id}`,
+            [id],
+            () => save({ total: money() }),
+            () => save({ total: bill.total }),
+          ),
+        () =>
+          slip(
+            `${bill.id} ${choice}`,
+            [id],
+            () => Accounting.linkInvoiceByChoice(bill.id, id, choice),
+            () => Accounting.linkInvoiceByChoice(bill.id, id, bill.choice),
+          ),
+        () =>
+          isLocked(other) ||
+          slip(
+            `${bill.id} of ${other}`,
+            [id, other],
+            () => save(by(other), "keep"),
+            () => save(by(work.customer), bill.choice),
+          ),
+      ])();
+    },
+    remove() {
+      const [id, work] = freeWork() ?? [];
+      if (!id || !work) return;
+      const bill = pick(work.bills);
+      let entry: { id: string } | null;
+      slip(
+        `remove ${bill && below(2) ? bill.id : ""}`,
+        [id],
+        () =>
+          (entry = log.at(-1)!.includes("i")
+            ? AppTrash.softDeleteInvoice(invoice(bill!.id))
+            : AppTrash.softDeleteJob(job(id))),
+        () => assert.ok(AppTrash.restore(entry!.id)),
+        true,
+      );
+    },
+    removeCustomer() {
+      const id = freeCustomer(true);
+      let entry: { id: string } | null;
+      if (id)
+        slip(
+          "remove",
+          [id],
+          () => (entry = AppTrash.softDeleteCustomer(AppDB.findById("customers", id))),
+          () => assert.ok(AppTrash.restore(entry!.id)),
+        );
+    },
+    receipt() {
+      const customerId = freeCustomer(true);
+      const receipt = pick(AppDB.list("payments").filter((one) => one.customerId === customerId));
+      if (!receipt) return;
+      const { id, amount } = receipt;
+      const locks = [
+        customerId,
+        ...[...works].filter(([, work]) => work.customer === customerId).map(([work]) => work),
+      ];
+      const of = [...works.keys()].find((work) =>
+        paymentsOfJob(work, customerId).some((one) => one.id === id),
+      );
+      const wrong = pick([amount * 10, Math.ceil(amount / 10), money()]);
+      let entry: { id: string } | null;
+      const edit = (sum: number) => () => assert.ok(editPayment(id, received(sum)));
+      const editOnJob = (sum: number) => () => {
+        const listed = paymentsOfJob(of!, customerId).find((one) => one.id === id);
+        if (listed) storeJobPayment(job(of!), received(sum), listed);
+        else edit(sum)();
+      };
+      pick([
+        () =>
+          slip(
+            `remove receipt ${id}`,
+            [customerId],
+            () => (entry = AppTrash.softDeletePayment(receipt)),
+            () => assert.ok(AppTrash.restore(entry!.id)),
+            true,
+          ),
+        () => slip(`receipt of ${amount} ${wrong}`, locks, edit(wrong), edit(amount)),
+        () =>
+          of && slip(`receipt of ${amount} ${wrong} on ${of}`, locks, editOnJob(wrong), editOnJob(amount)),
+      ])();
+      // a restore would change the amount in between
+      if (!isFree(customerId, true) && slips.at(-1)!.locks === locks && slips.some((one) => one.isDeletion))
+        putRight(slips.length - 1);
+    },
+  };
+
+  const putRight = (place = below(slips.length)) => {
+    const [one] = slips.splice(place, 1);
+    if (!one) return;
+    log.push(`put right: ${one.name} ${one.locks}`);
+    one.undo();
+  };
+  const check = () => {
+    for (const id of CUSTOMERS) {
+      if (slips.length) return;
+      assert.equal(Accounting.quickCustomerNet({ id }), onPaper(id), `${id} at once`);
+      assert.equal(Accounting.repairCustomer({ id }).net, onPaper(id), id);
+    }
+  };
+
+  for (let step = 0; step < STEPS; step++) {
+    const kind = step < 6 ? 0 : below(4);
+    if (kind > 2) putRight();
+    else if (kind === 2) pick(Object.values(mistakes))();
+    else {
+      const name = step < 6 ? pick(["work", "bill", "pay"]) : pick(Object.keys(facts));
+      const what = facts[name]!();
+      if (what) log.push(`${name} ${what}`);
+    }
+    check();
+  }
+  while (slips.length) putRight();
+  check();
+}
