@@ -8,9 +8,10 @@ import type { ListKey, StoredLists } from "./stored-keys.ts";
 
 /**
  * What a field is made into: a text, as ids and references are too; a list of texts; a number; whole toman, in whatever
- * digits and with whatever separators they were stored, and as a "sum" also 0 where a record lacks them.
+ * digits and with whatever separators they were stored, and as a "sum" also 0 where a record lacks them;
+ * "amounts" by name.
  */
-export type Simple = "text" | "texts" | "number" | "amount" | "sum";
+export type Simple = "text" | "texts" | "number" | "amount" | "sum" | "amounts";
 
 export interface Shape<T = never> {
   /** What a record's id begins with, in lists where each record has one and no two the same. */
@@ -33,7 +34,9 @@ type KindOf<V, Given = NonNullable<V>> = [Given] extends [string]
       ? "texts"
       : [Given] extends [readonly (infer Row)[]]
         ? Shape<Row>
-        : never;
+        : [Given] extends [Record<string, number>]
+          ? "amounts"
+          : never;
 
 const MEDIA: Shape<MediaItem> = {
   fields: {
@@ -206,6 +209,7 @@ export const SHAPES: {
       completedAt: "text",
       kind: "text",
       createdAt: "text",
+      workerFixedPay: "amounts",
       paidAmount: "amount",
       settledDiscount: "amount",
       payStatus: "text",

@@ -103,6 +103,11 @@ function soundRow(row: Row, { of, sums }: Kinds): void {
       if (value != null && !Number.isSafeInteger(value)) row[field] = wholeAmount(value);
     } else if (kind === "number") {
       if (typeof value !== "number" && value != null) row[field] = asNumber(value);
+    } else if (kind === "amounts") {
+      for (const name in value as Row | null) {
+        const amount = (value as Row)[name];
+        if (!Number.isSafeInteger(amount)) (value as Row)[name] = wholeAmount(amount);
+      }
     } else {
       const list = value == null ? undefined : soundRows(Array.isArray(value) ? value : [value], kind);
       if (list !== value) row[field] = list;

@@ -1,6 +1,6 @@
 import { html, type TemplateResult } from "lit-html";
 import { invoiceWorth } from "../common/currency.ts";
-import { isRealCustomer, sameId } from "../common/ids.ts";
+import { isRealCustomer } from "../common/ids.ts";
 import { formatDate } from "../common/jalali.ts";
 import { faDigits } from "../common/money.ts";
 import { newestFirst } from "../common/order.ts";
@@ -93,8 +93,8 @@ function openInvoicePicker(job: Job): void {
 /** The customer's invoices and nobody's, or all for a job without a customer; the newest first. */
 function invoicesFor(job: Job): Invoice[] {
   const fits = ({ customerId }: Invoice) =>
-    !hasCustomer(job) || !isRealCustomer(customerId) || sameId(customerId, job.customerId);
-  const invoices = AppDB.list("savedInvoices").filter((invoice) => invoice && fits(invoice));
+    !hasCustomer(job) || !isRealCustomer(customerId) || customerId === job.customerId;
+  const invoices = AppDB.list("savedInvoices").filter((invoice) => fits(invoice));
   return newestFirst(invoices, ({ date }) => date);
 }
 

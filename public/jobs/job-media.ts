@@ -10,7 +10,7 @@ import { redraw } from "./screen-state.ts";
 
 /** The attachments of a stored job, in its profile. */
 
-const mediaOf = (job: Job): MediaItem[] => (Array.isArray(job.media) ? job.media.filter(Boolean) : []);
+const mediaOf = (job: Job): MediaItem[] => job.media ?? [];
 
 /** The strip under the facts. */
 export function mediaStrip(job: Job): TemplateResult | null {

@@ -1,7 +1,6 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { keyed } from "lit-html/directives/keyed.js";
 import { live } from "lit-html/directives/live.js";
-import { sameId } from "../common/ids.ts";
 import { formatIsoFa, todayLocal } from "../common/jalali.ts";
 import { newestFirst } from "../common/order.ts";
 import type { Job, WorkDay, WorkDayAssignment, Worker } from "../common/records.ts";
@@ -119,7 +118,7 @@ function timeLine(row: WorkerRow): TemplateResult {
 function readWorklogAssignments(job: Job, held?: WorkDay): WorkDayAssignment[] {
   const own = normalizeDayAssignments(held).filter(isOwn);
   const isLeft = (worker: Worker) =>
-    !form.row(worker).touched && own.some(({ workerId }) => sameId(workerId, worker.id));
+    !form.row(worker).touched && own.some(({ workerId }) => workerId === worker.id);
   return loadWorkersList()
     .filter((worker) => form.row(worker).ticked && !isLeft(worker))
     .map((worker) => assignmentOf(worker, form.row(worker), fixedPayOf(job, worker.id) > 0));

@@ -114,7 +114,7 @@ const ACTIONS: MenuEntry<Worker>[] = [
 ];
 
 function openContextMenu(id: string, x: number, y: number): void {
-  const worker = orderedWorkers().find((one) => String(one.id) === id);
+  const worker = orderedWorkers().find((one) => one.id === id);
   if (!reordered && worker) openMenu(ACTIONS, worker, { x, y });
 }
 

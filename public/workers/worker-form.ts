@@ -1,6 +1,6 @@
 import { html, nothing } from "lit-html";
 import { jalaliText } from "../common/jalali.ts";
-import { amountOf, toman } from "../common/money.ts";
+import { toman } from "../common/money.ts";
 import type { Pay, Worker } from "../common/records.ts";
 import { AppDB } from "../core/db.ts";
 import { markAgreedDays } from "../core/jobs/workers-pay.ts";
@@ -27,7 +27,7 @@ function draftOf(worker?: Worker) {
     phones: worker ? [...phonesOf(worker)] : [],
     role: worker?.role ?? "",
     payType: worker?.payType || "daily",
-    wage: amountOf(worker?.wage),
+    wage: worker?.wage ?? 0,
     note: worker?.note ?? "",
     photo: worker?.photo ?? null,
   };

@@ -211,8 +211,14 @@ test("what other writers left in a record does no harm", () => {
   assert.equal(jobBg(job({ color: "red;background:url(x)", status: "done" })), "#dcfce7");
   assert.equal(jobBg(job({ color: "#F3E8FF" })), "#F3E8FF");
   assert.equal(jobBg(job({ status: "constructor" as never })), "#ffffff");
-  assert.equal(jobPosition({ lat: "" as never, lng: 51 }), null);
-  assert.deepEqual(jobPosition({ lat: "35.7" as never, lng: 51.4 }), { lat: 35.7, lng: 51.4 });
+  seed({
+    jobs: [
+      { id: "a", lat: "", lng: 51 },
+      { id: "b", lat: "35.7", lng: 51.4 },
+    ],
+  });
+  assert.equal(jobPosition(findJob("a")!), null);
+  assert.deepEqual(jobPosition(findJob("b")!), { lat: 35.7, lng: 51.4 });
   assert.equal(jobPhone(job({ guestPhone: "۰۹۱۲" })), "0912");
   assert.equal(jobPhone(job({ guestPhone: "+98 912-345" })), "+98912345");
   seed({ customers: [reza] });

@@ -1,4 +1,3 @@
-import { sameId } from "../../common/ids.ts";
 import type { Job } from "../../common/records.ts";
 import { AppDB } from "../db.ts";
 import { Accounting } from "../ledger/accounting.ts";
@@ -22,7 +21,7 @@ const CHARGING = [
 export function changeJob(id: string | null | undefined, change: (job: Job) => void): Job | null {
   return AppDB.atomically(() => {
     const jobs = AppDB.list("jobs");
-    const position = jobs.findIndex((job) => sameId(job.id, id));
+    const position = jobs.findIndex((job) => job.id === id);
     const old = jobs[position];
     if (!old) return null;
     const job = { ...old };

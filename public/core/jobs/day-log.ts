@@ -1,4 +1,4 @@
-import { idText, newId, sameId } from "../../common/ids.ts";
+import { newId } from "../../common/ids.ts";
 import type { AttendanceRecord, Job, WorkDay, WorkDayAssignment, Worker } from "../../common/records.ts";
 import {
   DAY_END,
@@ -34,12 +34,12 @@ export function logDay(job: Job, { date, assignments, note }: DayEntry): void {
   const old = days.find((day) => day.date === date);
   const id = old?.id || `wd_${Date.now()}`;
   const logged = syncWorkDayToWorkers(job, { id, date, note }, assignments);
-  const isLogged = ({ workerId }: WorkDayAssignment) => logged.some((one) => sameId(one.workerId, workerId));
+  const isLogged = ({ workerId }: WorkDayAssignment) => logged.some((one) => one.workerId === workerId);
   const present = [...logged, ...normalizeDayAssignments(old).filter((one) => !isLogged(one) && isOwn(one))];
   const facts = {
     from: present[0]?.from ?? DAY_START,
     to: present[0]?.to ?? DAY_END,
-    hours: tenths(present.reduce((sum, one) => sum + (Number(one.hours) || 0), 0)),
+    hours: tenths(present.reduce((sum, one) => sum + (one.hours || 0), 0)),
     assignments: present,
     workerIds: present.map((one) => one.workerId),
     note,
@@ -68,7 +68,7 @@ export function removeDay(job: Job, { id, date }: WorkDay): void {
   job.workDays = days.filter((one) => one !== day);
 }
 
-export const ensureWorkDays = (job: Job): WorkDay[] => (Array.isArray(job.workDays) ? job.workDays : []);
+export const ensureWorkDays = (job: Job): WorkDay[] => job.workDays ?? [];
 
 /**
  * Brings every worker's attendance in line with a logged day; may add to the job's fixed amounts. Answers the
@@ -81,16 +81,16 @@ function syncWorkDayToWorkers(
 ): WorkDayAssignment[] {
   // a record moved to another date or job on the worker's profile is no longer of this day
   const isOfDay = (record: AttendanceRecord) =>
-    record.date === day.date && jobsOfDay(record).includes(idText(job.id));
+    record.date === day.date && jobsOfDay(record).includes(job.id);
   const logged = new Map<WorkDayAssignment, string>();
   for (const worker of loadWorkersList()) {
-    const assignment = assignments.find((one) => sameId(one.workerId, worker.id));
+    const assignment = assignments.find((one) => one.workerId === worker.id);
     const records = loadWorkerAttendance(worker.id);
     const wanted = assignment && {
       id: "",
       date: day.date,
       dayType: assignment.dayType,
-      jobIds: [idText(job.id)],
+      jobIds: [job.id],
     };
     const same = wanted && sameDayOf(records, wanted);
     const held = records.filter(
@@ -120,7 +120,7 @@ function syncWorkDayToWorkers(
 
 /** What the worker's profile recorded stays there when the job's day goes, without this job. */
 function leaveJob(workerId: string, job: Job, date: string): void {
-  const id = idText(job.id);
+  const id = job.id;
   const records = loadWorkerAttendance(workerId);
   const isOfDay = (record: AttendanceRecord) => record.date === date && jobsOfDay(record).includes(id);
   if (!records.some(isOfDay)) return;
@@ -170,7 +170,7 @@ function attendanceRecord(
   };
 }
 
-const isPaidBy = (job: Job, { jobId }: AttendanceRecord): boolean => !jobId || sameId(jobId, job.id);
+const isPaidBy = (job: Job, { jobId }: AttendanceRecord): boolean => !jobId || jobId === job.id;
 
 const payAsHeld = ({ amount, fixedForJob, fixedByDay, ownAmount }: AttendanceRecord): Pay => ({
   amount,

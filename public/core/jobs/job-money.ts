@@ -28,7 +28,7 @@ export function storeJobPayment(job: Job, entry: JobPaymentEntry, edited?: Payme
     if (!customerId) return null;
     const allocations = Accounting.shareForJob(job.id, entry.amount);
     if (!savePayment({ ...entry, customerId, ledgerNote, allocations }, "pay")) return null;
-    return entry.amount - Number(allocations[0]?.amount ?? 0);
+    return entry.amount - (allocations[0]?.amount ?? 0);
   });
 }
 

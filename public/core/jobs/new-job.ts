@@ -56,7 +56,7 @@ export function phoneOwnerInTheWay(draft: JobDraft): Customer | null {
   if (findCustomer(draft.pickedId)) return null;
   const owner = findCustomerByPhone(draft.customerPhone, draft.customerName);
   const name = draft.customerName.trim();
-  return owner && (!name || name !== String(owner.name ?? "").trim()) ? owner : null;
+  return owner && (!name || name !== (owner.name ?? "").trim()) ? owner : null;
 }
 
 /**

@@ -84,15 +84,11 @@ export function jobPhone(job: Job): string {
   return dialable(phone);
 }
 
-/** The place of work, when both coordinates are sound numbers. */
-export function jobPosition(job: Pick<Job, "lat" | "lng">): { lat: number; lng: number } | null {
-  const [lat, lng] = [job.lat, job.lng].map((value) =>
-    value == null || String(value).trim() === "" ? Number.NaN : Number(value),
-  );
-  return Number.isFinite(lat) && Number.isFinite(lng) ? { lat: lat!, lng: lng! } : null;
-}
+/** The place of work, when both coordinates are known. */
+export const jobPosition = ({ lat, lng }: Pick<Job, "lat" | "lng">): { lat: number; lng: number } | null =>
+  lat == null || lng == null ? null : { lat, lng };
 
-export const findJob = (id: unknown): Job | null => AppDB.findById("jobs", id);
+export const findJob = (id?: string | null): Job | null => AppDB.findById("jobs", id);
 
 /** The older names of the queued status become the one that the screens know. */
 export function renameOldStatuses(): void {

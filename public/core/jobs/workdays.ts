@@ -44,7 +44,7 @@ export function attendanceOf(job: Job): Attendance[] {
       worker.half++;
       worker.units += 0.5;
     } else if (one.dayType === "hours") {
-      const hours = Number(one.hours) || 0;
+      const hours = one.hours || 0;
       worker.hourly++;
       worker.hours += hours;
       worker.units += hours / 8;
@@ -53,7 +53,7 @@ export function attendanceOf(job: Job): Attendance[] {
       worker.units++;
     }
   }
-  for (const id of job.workerIds ?? []) row(String(id));
+  for (const id of job.workerIds ?? []) row(id);
   return [...rows.values()];
 }
 

@@ -1,4 +1,3 @@
-import { sameId } from "../../common/ids.ts";
 import { own } from "../../common/own.ts";
 import type { AttendanceRecord, Job, WorkDayAssignment, Worker } from "../../common/records.ts";
 import { AppDB } from "../db.ts";
@@ -30,7 +29,7 @@ export function jobWorkerCosts(job: Job): WorkerCost[] {
       const row = rows.get(worker) ?? { worker, count: 0, hours: 0, cost: 0 };
       rows.set(worker, row);
       row.count++;
-      row.hours += Number(one.hours) || 0;
+      row.hours += one.hours || 0;
       const pay = payOn(worker, day.date);
       if (pay.payType !== "per_job" && !fixedPayOn(job, worker, day.date))
         row.cost += estimateAttWage({ ...worker, ...pay }, one);
@@ -48,7 +47,7 @@ export const jobWorkersTotal = (job: Job): number =>
 /** The wage of one presence, in whole toman. Pay by the job is counted once a job, not here. */
 export function estimateAttWage(worker: Worker, one: WorkDayAssignment): number {
   const wage = worker.wage ?? 0;
-  const hours = Number(one.hours) || (one.from && one.to ? hoursBetween(one.from, one.to) : 0);
+  const hours = one.hours || (one.from && one.to ? hoursBetween(one.from, one.to) : 0);
   const byHours = one.dayType === "hours" || one.mode === "time";
   const days = one.dayType === "half" ? 0.5 : byHours ? hours / 8 : 1;
   const estimate = {
@@ -73,7 +72,7 @@ export function fixedPayOn(job: Job, worker: Worker, date: string): number {
   const held = fixedPayOf(job, worker.id);
   if (!held || !isBeforeJobPay(worker, date)) return held;
   const covered = loadWorkerAttendance(worker.id).some(
-    (day) => day.fixedForJob && sameId(day.jobId, job.id) && isBeforeJobPay(worker, day.date),
+    (day) => day.fixedForJob && day.jobId === job.id && isBeforeJobPay(worker, day.date),
   );
   return covered ? held : 0;
 }
@@ -102,7 +101,7 @@ export function withFixedPay(job: Job, workerId: string, amount: number): Record
 
 /** The fixed amount of the job was entered with a day of the worker's. */
 export const isFixedByDay = (records: readonly AttendanceRecord[], jobId?: string): boolean =>
-  records.some((day) => day.fixedByDay && day.fixedForJob && sameId(day.jobId, jobId));
+  records.some((day) => day.fixedByDay && day.fixedForJob && day.jobId === jobId);
 
 /** The worker's days, with those on the job paid by its fixed amount; with 0 like any others. */
 export function daysWithFixedPay(
@@ -112,7 +111,7 @@ export function daysWithFixedPay(
   workerId: string,
   byDay: boolean,
 ): AttendanceRecord[] {
-  const worker = loadWorkersList().find(({ id }) => sameId(id, workerId));
+  const worker = loadWorkersList().find(({ id }) => id === workerId);
   return records.map((record) => {
     if (record.jobId !== jobId) return record;
     const { amount: former, fixedForJob, ownAmount: _, fixedByDay, ...rest } = record;

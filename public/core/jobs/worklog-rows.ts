@@ -1,4 +1,3 @@
-import { sameId } from "../../common/ids.ts";
 import { todayLocal } from "../../common/jalali.ts";
 import type { Presence, WorkDay, WorkDayAssignment, Worker } from "../../common/records.ts";
 import { DAY_END, DAY_START, hoursBetween } from "../workers/attendance.ts";
@@ -58,8 +57,8 @@ export class WorklogForm {
   }
 
   #start(id: string): Omit<WorkerRow, keyof typeof NO_FIXED> {
-    const there = this.#logged.find(({ workerId }) => sameId(workerId, id));
-    const ticked = this.#logged.length ? !!there : this.ticked.some((one) => sameId(one, id));
+    const there = this.#logged.find(({ workerId }) => workerId === id);
+    const ticked = this.#logged.length ? !!there : this.ticked.includes(id);
     const { dayType = "full", from = DAY_START, to = DAY_END } = there ?? {};
     return { ticked, touched: false, dayType, from, to };
   }

@@ -1,4 +1,3 @@
-import { idText } from "../../common/ids.ts";
 import { AppDB } from "../db.ts";
 import { Accounting } from "../ledger/accounting.ts";
 import { AppTrash } from "../trash/trash.ts";
@@ -7,7 +6,7 @@ import { AppTrash } from "../trash/trash.ts";
 export function rebuildFinance(): { rebuilt: number; failed: number } {
   AppTrash.clean();
   Accounting.migrateIfNeeded();
-  const customers = AppDB.list("customers").filter(({ id }) => idText(id));
+  const customers = AppDB.list("customers").filter(({ id }) => id);
   let rebuilt = 0;
   const stored = Accounting.together(() => {
     for (const { id } of customers) {

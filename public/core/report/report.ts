@@ -1,6 +1,5 @@
 import { invoiceWorth } from "../../common/currency.ts";
 import { idText } from "../../common/ids.ts";
-import { amountOf } from "../../common/money.ts";
 import { compare } from "../../common/order.ts";
 import type { Customer, Invoice, Job, Worker } from "../../common/records.ts";
 import { AppDB } from "../db.ts";
@@ -87,10 +86,10 @@ export interface FinancialReport {
 export function buildReport(from: string, to: string, customer = ""): FinancialReport {
   const inRange = (day: string) => !!day && (!from || day >= from) && (!to || day <= to);
   const isWanted = ({ customerId }: { customerId?: string }) => !customer || idText(customerId) === customer;
-  const workers = AppDB.list("workers").filter(({ id }) => idText(id));
-  const customers = AppDB.list("customers").filter(({ id }) => idText(id));
+  const workers = AppDB.list("workers").filter(({ id }) => id);
+  const customers = AppDB.list("customers").filter(({ id }) => id);
 
-  const book = new Book(new Map(customers.map(({ id, name }) => [idText(id), name])));
+  const book = new Book(new Map(customers.map(({ id, name }) => [id, name])));
   addLedger(book, workers, inRange, isWanted);
   addUnbookedReceipts(book, inRange, isWanted);
   const workerOwedDetails = addWorkers(book, workers, inRange);
@@ -103,7 +102,7 @@ export function buildReport(from: string, to: string, customer = ""): FinancialR
       job.status !== "cancelled" && isWanted(job) && inRange(dayOf(job.scheduledAt) || dayOf(job.createdAt)),
   );
   const charges = jobs.map((job) => Accounting.jobEffectiveChargeAmount(job));
-  const customerCreditDetails = creditsOf(customers.filter(({ id }) => !customer || idText(id) === customer));
+  const customerCreditDetails = creditsOf(customers.filter(({ id }) => !customer || id === customer));
 
   const customerCredit = sumOf(customerCreditDetails);
   const workerOwed = sum(workerOwedDetails, ({ remain }) => remain);
@@ -185,7 +184,7 @@ const ENTRIES = {
 const CHARGE_LABELS: Record<string, string> = { job: "بدهی کار", invoice: "بدهی فاکتور" };
 
 function addLedger(book: Book, workers: readonly Worker[], inRange: InRange, isWanted: IsWanted): void {
-  const living = new Set(workers.map(({ id }) => idText(id)));
+  const living = new Set(workers.map(({ id }) => id));
   for (const row of AppDB.list("ledger")) {
     const { type, refType, refId, customerId, note, method } = row;
     if (row.voided || !Object.hasOwn(ENTRIES, type) || !isWanted(row)) continue;
@@ -193,7 +192,7 @@ function addLedger(book: Book, workers: readonly Worker[], inRange: InRange, isW
     const worker = idText(row.workerId || (refType === "worker" ? refId : ""));
     if (!inRange(date) || (worker && !living.has(worker))) continue;
     const entry = ENTRIES[type as keyof typeof ENTRIES];
-    const amount = Math.max(0, amountOf(row.amount));
+    const amount = Math.max(0, row.amount);
     book.add(entry.sum, date, customerId, amount);
     book.transactions.push({
       date,
@@ -223,11 +222,11 @@ function addUnbookedReceipts(book: Book, inRange: InRange, isWanted: IsWanted): 
   for (const receipt of receipts) {
     const { id, ledgerId, customerId, note } = receipt;
     const date = dayOf(receipt.date) || dayOf(receipt.createdAt);
-    const isBooked = [id, ledgerId].some((one) => idText(one) && booked.has(bare(one)));
-    const isNobodys = !idText(customerId);
+    const isBooked = [id, ledgerId].some((one) => (one ?? "") && booked.has(bare(one)));
+    const isNobodys = !customerId;
     if (isBooked || !isWanted(receipt) || !inRange(date) || !(isNobodys || withOlder)) continue;
-    const tip = amountOf(receipt.tipAmount);
-    const amount = Math.max(0, amountOf(receipt.amount) - tip);
+    const tip = receipt.tipAmount ?? 0;
+    const amount = Math.max(0, receipt.amount - tip);
     book.add("income", date, customerId, amount);
     if (tip > 0) book.add("bonus", date, customerId, tip);
     const label = isNobodys ? "واریزی" : "واریزی (قدیمی)";
@@ -245,7 +244,7 @@ function addWorkers(book: Book, workers: readonly Worker[], inRange: InRange): W
     const payments = own.length ? own : (worker.payments ?? []);
     for (const payment of payments) {
       const date = dayOf(payment.date || payment.paidAt || payment.createdAt);
-      const amount = amountOf(payment.amount);
+      const amount = payment.amount;
       if (amount <= 0 || !inRange(date)) continue;
       book.wage += amount;
       book.day(date).wage += amount;
@@ -275,7 +274,7 @@ const AT_ONCE = 40;
  */
 export async function repairAccounts(): Promise<void> {
   AppTrash.clean();
-  const customers = AppDB.list("customers").filter(({ id }) => idText(id));
+  const customers = AppDB.list("customers").filter(({ id }) => id);
   for (let from = 0; from < customers.length; from += AT_ONCE) {
     await new Promise((done) => setTimeout(done));
     Accounting.together(() => {

@@ -1,4 +1,3 @@
-import { amountOf } from "../../common/money.ts";
 import type { AttendanceRecord } from "../../common/records.ts";
 import { hoursPastMidnight } from "../workers/attendance.ts";
 import {
@@ -23,7 +22,7 @@ function wageOf({ terms, ofJobs, bearing, others }: PaidDays): number {
   const { standardDayHours, otMode, otHourlyRate } = settings;
   const dayWage = payType === "monthly" ? wage / 30 : wage;
   let pay = bearing.reduce((sum, day) => sum + fixedPayOf(day, terms), 0);
-  let manualOvertime = ofJobs.reduce((sum, { otAmount }) => sum + amountOf(otAmount), 0);
+  let manualOvertime = ofJobs.reduce((sum, { otAmount }) => sum + (otAmount ?? 0), 0);
   if (payType === "per_job") return Math.max(0, Math.round(pay + manualOvertime));
 
   let units = bearing.length;
@@ -31,12 +30,12 @@ function wageOf({ terms, ofJobs, bearing, others }: PaidDays): number {
   const entered = { pay: 0, units: 0 };
   for (const day of others) {
     const factor = day.dayType === "half" || day.half || day.halfDay ? 0.5 : 1;
-    manualOvertime += amountOf(day.otAmount);
+    manualOvertime += day.otAmount ?? 0;
     if (payType === "custom") {
       const amount = variablePay(day, factor, terms);
       pay += amount;
       // an amount that was typed for a day by the clock is for all of its hours
-      if (amountOf(day.amount) > 0 && isByTheHour(day)) continue;
+      if ((day.amount ?? 0) > 0 && isByTheHour(day)) continue;
       entered.pay += amount;
       entered.units += amount > 0 ? factor : 0;
     } else if (payType !== "hourly") pay += dayWage * factor;
@@ -70,7 +69,7 @@ function wageOf({ terms, ofJobs, bearing, others }: PaidDays): number {
 
 /** The amount for the day's whole job: the day's own only where it is marked as such, else the job's. */
 function fixedPayOf({ amount, fixedForJob, jobId }: AttendanceRecord, { wage, fixedPay }: PayTerms): number {
-  const entered = Math.max(0, amountOf(amount));
+  const entered = Math.max(0, amount ?? 0);
   if (fixedForJob && entered) return entered;
   const pay = fixedPay(jobId) ?? (entered || wage);
   return pay > 0 ? pay : entered;

@@ -1,6 +1,4 @@
-import { idText, sameId } from "../../common/ids.ts";
 import { todayLocal } from "../../common/jalali.ts";
-import { amountOf } from "../../common/money.ts";
 import type { AttendanceRecord, Job, Pay, Presence, Worker } from "../../common/records.ts";
 import { AppDB } from "../db.ts";
 import { daysWithFixedPay, fixedPayOf, fixedPayOn, isFixedByDay, withFixedPay } from "../jobs/workers-pay.ts";
@@ -45,12 +43,8 @@ export function measuredDay(ranges: readonly TimeRange[]): DayHours {
 export function usualAmount({ payType, wage }: Pay, { dayType, mode, hours }: Presence): number {
   if (payType !== "custom") return 0;
   const measured = dayType === "hours" || mode === "time";
-  const share = measured
-    ? (Number(hours) || 0) / workSettings().standardDayHours
-    : dayType === "half"
-      ? 0.5
-      : 1;
-  return Math.round(amountOf(wage) * share);
+  const share = measured ? (hours || 0) / workSettings().standardDayHours : dayType === "half" ? 0.5 : 1;
+  return Math.round((wage ?? 0) * share);
 }
 
 export const totalHours = (ranges: readonly TimeRange[]): number =>
@@ -68,7 +62,7 @@ export const jobsForAttendanceDate = (
 ): Job[] =>
   jobs.filter(
     (job) =>
-      own.includes(idText(job.id)) ||
+      own.includes(job.id) ||
       isWaiting(job) ||
       (job.status === "done" && (job.completedAt || job.scheduledEnd) === date),
   );
@@ -82,13 +76,13 @@ export function jobsPlannedOn(jobs: readonly Job[], date: string): Job[] {
 
 /** What the worker gets for the whole job: as the job says, else as one of the days does; 0 without a fixed amount. */
 export function getExistingJobFixed(workerId: string, job: Job, date = todayLocal()): number {
-  const worker = loadWorkersList().find(({ id }) => sameId(id, workerId));
+  const worker = loadWorkersList().find(({ id }) => id === workerId);
   const held = worker ? fixedPayOn(job, worker, date) : fixedPayOf(job, workerId);
   if (held > 0 || isBeforeJobPay(worker, date)) return held;
   const marked = loadWorkerAttendance(workerId).find(
-    (day) => day.fixedForJob && sameId(day.jobId, job.id) && amountOf(day.amount) > 0,
+    (day) => day.fixedForJob && day.jobId === job.id && (day.amount ?? 0) > 0,
   );
-  return amountOf(marked?.amount);
+  return marked?.amount ?? 0;
 }
 
 /**
@@ -116,7 +110,7 @@ export function sameDayOf(
   next: Pick<AttendanceRecord, "id" | "date" | "dayType" | "jobIds">,
 ): AttendanceRecord | undefined {
   const jobs = jobsOfDay(next);
-  const others = days.filter(({ id, date }) => date === next.date && !sameId(id, next.id));
+  const others = days.filter(({ id, date }) => date === next.date && id !== next.id);
   const isWhole = ({ dayType = "full" }: Pick<AttendanceRecord, "dayType">) => dayType === "full";
   return (
     others.find((day) => jobsOfDay(day).some((id) => jobs.includes(id))) ??
@@ -150,10 +144,8 @@ export const storeDay = (
       jobsOfDay(one).every((id) => jobsOfDay(whole).includes(id));
     // what stood beside the replaced day already, as a morning beside an afternoon, is none of this change's
     const stays = (one: AttendanceRecord) => !isWithin(one, day) || (replaced && isWithin(one, replaced));
-    const others = days.filter(
-      (one) => !sameId(one.id, day.id) && !sameId(one.id, replaced?.id) && stays(one),
-    );
-    const holdsNone = (job: Job) => jobIds.includes(idText(job.id)) && !fixedPayOf(job, workerId);
+    const others = days.filter((one) => one.id !== day.id && one.id !== replaced?.id && stays(one));
+    const holdsNone = (job: Job) => jobIds.includes(job.id) && !fixedPayOf(job, workerId);
     const byDay = (fixedPay > 0 && jobs.some(holdsNone)) || isFixedByDay(days, jobIds[0]);
     const marked = { ...day, fixedByDay: (byDay && !!day.fixedForJob) || (day.fixedByDay && false) };
     const records: Records = [[marked, ...others], mirrorOntoJobs(jobs, workerId, replaced, day)];
@@ -166,9 +158,7 @@ const leaveJobs = (workerId: string, days: AttendanceRecord[], jobs: Job[], form
   const isLeft = (id: string) => former.includes(id) && !days.some((day) => jobsOfDay(day).includes(id));
   return [
     days,
-    jobs.map((job) =>
-      isLeft(idText(job.id)) ? { ...job, workerFixedPay: withFixedPay(job, workerId, 0) } : job,
-    ),
+    jobs.map((job) => (isLeft(job.id) ? { ...job, workerFixedPay: withFixedPay(job, workerId, 0) } : job)),
   ];
 };
 
@@ -194,7 +184,7 @@ const payByJobs = (
 ): Records => [
   ids.reduce((paid, id) => daysWithFixedPay(paid, id, amount, workerId, byDay), days),
   jobs.map((job) =>
-    ids.includes(idText(job.id)) ? { ...job, workerFixedPay: withFixedPay(job, workerId, amount) } : job,
+    ids.includes(job.id) ? { ...job, workerFixedPay: withFixedPay(job, workerId, amount) } : job,
   ),
 ];
 

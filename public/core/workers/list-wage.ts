@@ -1,5 +1,3 @@
-import { idText } from "../../common/ids.ts";
-import { amountOf } from "../../common/money.ts";
 import type { AttendanceRecord } from "../../common/records.ts";
 import { hoursPastMidnight, tenths } from "./attendance.ts";
 import {
@@ -18,13 +16,13 @@ import {
  */
 export function calcWageForWorker(days: readonly AttendanceRecord[], present: PayTerms): number {
   const firstOf = new Map<string, string>();
-  const jobOf = (day: AttendanceRecord) => idText(day.jobId || day.id || day.date);
+  const jobOf = (day: AttendanceRecord) => day.jobId || day.id || day.date;
   for (const day of oldestFirst(days))
     if (isFixedDay(day, present) && !firstOf.has(jobOf(day))) firstOf.set(jobOf(day), day.date);
   const paidJobs = new Set<string>();
   let sum = 0;
   for (const day of days) {
-    sum += amountOf(day.otAmount);
+    sum += day.otAmount ?? 0;
     if (!isFixedDay(day, present)) {
       sum += dayPay(day, present.on(day.date));
       continue;
@@ -42,7 +40,7 @@ function dayPay(day: AttendanceRecord, terms: PayTerms): number {
   const factor = listDayFactor(day) || 1;
   switch (payType) {
     case "per_job":
-      return amountOf(day.amount) || wage;
+      return (day.amount ?? 0) || wage;
     case "custom":
       return variablePay(day, factor, terms);
     case "hourly": {
@@ -59,7 +57,7 @@ function dayPay(day: AttendanceRecord, terms: PayTerms): number {
 function listDayFactor(day: AttendanceRecord): number {
   if (day.dayType === "half") return 0.5;
   if (!isByTheHour(day)) return 1;
-  return Math.max(0, (Number(day.hours) || listAttHours(day)) / 8);
+  return Math.max(0, (day.hours || listAttHours(day)) / 8);
 }
 
 const listHoursBetween = (from?: string, to?: string) => tenths(hoursPastMidnight(from, to));

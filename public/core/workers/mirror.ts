@@ -1,5 +1,3 @@
-import { idText, sameId } from "../../common/ids.ts";
-import { amountOf } from "../../common/money.ts";
 import type { AttendanceRecord, Job, WorkDay, WorkDayAssignment } from "../../common/records.ts";
 import { normalizeDayAssignments } from "../jobs/workdays.ts";
 import { DAY_END, DAY_START } from "./attendance.ts";
@@ -7,7 +5,7 @@ import { DAY_END, DAY_START } from "./attendance.ts";
 /** A worker's day also stands on each of its jobs, as the worker's assignment on one of the job's days. */
 
 export const jobsOfDay = ({ jobIds, jobId }: Pick<AttendanceRecord, "jobIds" | "jobId">): string[] =>
-  (Array.isArray(jobIds) ? jobIds : [jobId]).map(idText).filter(Boolean);
+  (jobIds ?? [jobId ?? ""]).filter(Boolean);
 
 /** The jobs as they are once a worker's day has changed from `previous` to `next`; null where there is none. */
 export function mirrorOntoJobs(
@@ -19,7 +17,7 @@ export function mirrorOntoJobs(
   const before = previous ? jobsOfDay(previous) : [];
   const after = next ? jobsOfDay(next) : [];
   return jobs.map((job) => {
-    const id = idText(job.id);
+    const id = job.id;
     const stays = next && after.includes(id);
     const held = job.workDays ?? [];
     let days = held;
@@ -33,11 +31,11 @@ export function mirrorOntoJobs(
 
 function takeOff(days: WorkDay[], workerId: string, record: AttendanceRecord): WorkDay[] {
   return days.flatMap((day) => {
-    const isOfRecord = sameId(day.attendanceId, record.id) || isLogOf(day, record);
+    const isOfRecord = day.attendanceId === record.id || isLogOf(day, record);
     const assignments = normalizeDayAssignments(day);
     const left = assignments.filter(
       ({ workerId: id, attendanceId }) =>
-        !sameId(id, workerId) || !(attendanceId ? sameId(attendanceId, record.id) : isOfRecord),
+        id !== workerId || !(attendanceId ? attendanceId === record.id : isOfRecord),
     );
     if (left.length === assignments.length) return [day];
     // a day that only the attendance made goes with its last worker; a logged one may stand without workers
@@ -48,7 +46,7 @@ function takeOff(days: WorkDay[], workerId: string, record: AttendanceRecord): W
 
 /** Older logged days don't name the records of their workers. */
 const isLogOf = ({ id, date }: WorkDay, record: AttendanceRecord): boolean =>
-  !!record.workDayId && sameId(id, record.workDayId) && date === record.date;
+  !!record.workDayId && id === record.workDayId && date === record.date;
 
 function putOn(days: WorkDay[], workerId: string, record: AttendanceRecord, jobId: string): WorkDay[] {
   const assignment = assignmentOf(workerId, record);
@@ -68,7 +66,7 @@ function putOn(days: WorkDay[], workerId: string, record: AttendanceRecord, jobI
     return [withAssignments(day, [assignment]), ...days];
   }
   const others = normalizeDayAssignments(target);
-  const place = others.findIndex((one) => sameId(one.workerId, workerId));
+  const place = others.findIndex((one) => one.workerId === workerId);
   const assignments =
     place < 0
       ? [...others, assignment]
@@ -91,8 +89,8 @@ function assignmentOf(workerId: string, record: AttendanceRecord): WorkDayAssign
     mode: record.mode || (byTheHour ? "time" : "day"),
     from: record.from || DAY_START,
     to: record.to || DAY_END,
-    hours: Number(record.hours) || 0,
-    amount: amountOf(record.amount),
+    hours: record.hours || 0,
+    amount: record.amount ?? 0,
     fixedMode: record.fixedForJob ? "keep" : "auto",
     attendanceId: record.id,
   };

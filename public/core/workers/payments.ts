@@ -1,6 +1,5 @@
-import { newId, sameId, takenIn } from "../../common/ids.ts";
+import { newId, takenIn } from "../../common/ids.ts";
 import { todayUtc } from "../../common/jalali.ts";
-import { amountOf } from "../../common/money.ts";
 import type { Worker, WorkerMoney, WorkerPayment } from "../../common/records.ts";
 import { AppDB } from "../db.ts";
 import { Accounting } from "../ledger/accounting.ts";
@@ -74,10 +73,10 @@ export const editPayment = (
   change: { amount: number; note: string; date: string },
 ): boolean =>
   AppDB.atomically(() => {
-    const old = loadMoney("payments", worker.id).find((one) => sameId(one.id, id));
+    const old = loadMoney("payments", worker.id).find((one) => one.id === id);
     if (!old) return false;
     const bonus = bonusOf(worker, id);
-    const owed = old.owed ?? (bonus && amountOf(old.amount) - amountOf(bonus.amount));
+    const owed = old.owed ?? (bonus && old.amount - bonus.amount);
     const surplus = owed === undefined ? 0 : Math.max(0, change.amount - owed);
     return (
       replace("payments", worker, old, { ...old, ...change, owed }) &&
@@ -95,7 +94,7 @@ function replace(kind: MoneyKind, worker: Worker, old: WorkerPayment, record: Wo
 }
 
 const bonusOf = (worker: Worker, paymentId: string): WorkerPayment | undefined =>
-  loadMoney("bonuses", worker.id).find(({ ofPayment }) => sameId(ofPayment, paymentId));
+  loadMoney("bonuses", worker.id).find(({ ofPayment }) => ofPayment === paymentId);
 
 /** The bonus that a payment's surplus is. A payment that was wrong for a while leaves no trace in the account. */
 function setSurplus(
@@ -104,7 +103,7 @@ function setSurplus(
   bonus: WorkerPayment | undefined,
   amount: number,
 ): boolean {
-  if (amount === amountOf(bonus?.amount)) return true;
+  if (amount === (bonus?.amount ?? 0)) return true;
   if (!amount) return drop("bonuses", worker, bonus!);
   if (bonus) return replace("bonuses", worker, bonus, { ...bonus, amount });
   const reason = [note, "مازاد پرداخت → تشویق"].filter(Boolean).join(" · ");
@@ -113,7 +112,7 @@ function setSurplus(
 
 export const removeMoney = (kind: MoneyKind, worker: Worker, id: string): boolean =>
   AppDB.atomically(() => {
-    const old = loadMoney(kind, worker.id).find((one) => sameId(one.id, id));
+    const old = loadMoney(kind, worker.id).find((one) => one.id === id);
     if (!old) return true;
     const bonus = kind === "payments" ? bonusOf(worker, id) : undefined;
     return (
@@ -136,9 +135,7 @@ const forgetSurplus = (worker: Worker, paymentId: string): boolean =>
   save(
     "payments",
     worker.id,
-    loadMoney("payments", worker.id).map((one) =>
-      sameId(one.id, paymentId) ? { ...one, owed: undefined } : one,
-    ),
+    loadMoney("payments", worker.id).map((one) => (one.id === paymentId ? { ...one, owed: undefined } : one)),
   );
 
 const defaultNote = (kind: MoneyKind, { name }: Worker): string => `${KINDS[kind].note} — ${name || "نیرو"}`;

@@ -87,7 +87,7 @@ function handOver(from: string): void {
   const jobs = AppDB.list("jobs").map((job) => ({
     ...job,
     ...(job.workerIds && { workerIds: job.workerIds.map(renamed) }),
-    ...(Array.isArray(job.workDays) && { workDays: days(job.workDays) }),
+    ...(job.workDays && { workDays: days(job.workDays) }),
     ...(job.workerFixedPay && { workerFixedPay: fixedPay(job.workerFixedPay) }),
   }));
   if (jobs.length) AppDB.put("jobs", jobs);

@@ -1,5 +1,3 @@
-import { idText } from "../../common/ids.ts";
-import { amountOf } from "../../common/money.ts";
 import { compare } from "../../common/order.ts";
 import type { AttendanceRecord, WorkerPayment } from "../../common/records.ts";
 import { fixedAmount, isFixedDay, oldestFirst, type PayTerms, sumOf, variablePay } from "./terms.ts";
@@ -29,20 +27,20 @@ export function attSettlementMap(
   const rows = new Map<string, DaySettlement>();
   const followers: [DaySettlement, AttendanceRecord][] = [];
   let pool = Math.max(0, Math.round(sumOf(payments)));
-  const inOrder = [...days].sort((a, b) => compare(a.date, b.date) || compare(idText(a.id), idText(b.id)));
+  const inOrder = [...days].sort((a, b) => compare(a.date, b.date) || compare(a.id, b.id));
   for (const day of inOrder) {
     const fixedJob = isFixedDay(day, terms);
-    const first = fixedJob ? firstDays.get(idText(day.jobId)) : undefined;
+    const first = fixedJob ? firstDays.get(day.jobId ?? "") : undefined;
     const wage = wageOfOneAtt(day, first, terms);
     const paid = Math.min(pool, wage);
     pool -= paid;
     const status = wage > 0 && paid === wage ? "settled" : paid > 0 ? "partial" : "unpaid";
     const row: DaySettlement = { status, paid, wage, remain: wage - paid, fixedJob };
-    rows.set(idText(day.id), row);
+    rows.set(day.id, row);
     if (!wage && first && first !== day && day.jobId) followers.push([row, first]);
   }
   for (const [row, first] of followers) {
-    const { status, remain } = rows.get(idText(first.id))!;
+    const { status, remain } = rows.get(first.id)!;
     Object.assign(row, { status, remain });
   }
   return rows;
@@ -52,7 +50,7 @@ export function attSettlementMap(
 function firstFixedDays(days: readonly AttendanceRecord[], terms: PayTerms): Map<string, AttendanceRecord> {
   const first = new Map<string, AttendanceRecord>();
   for (const day of oldestFirst(days)) {
-    const job = idText(day.jobId);
+    const job = day.jobId ?? "";
     if (!first.has(job) && isFixedDay(day, terms)) first.set(job, day);
   }
   return first;
@@ -68,7 +66,7 @@ function wageOfOneAtt(
       ? fixedAmount(day, terms)
       : 0
     : dayPay(day, terms.on(day.date));
-  return Math.max(0, Math.round(pay + amountOf(day.otAmount)));
+  return Math.max(0, Math.round(pay + (day.otAmount ?? 0)));
 }
 
 function dayPay(day: AttendanceRecord, terms: PayTerms): number {

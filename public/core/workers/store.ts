@@ -30,7 +30,7 @@ export function changeWorker(id: string, change: Partial<Worker>): boolean {
 }
 
 export const workerNames = (): Map<string, string> =>
-  new Map(loadWorkersList().map(({ id, name }) => [String(id), name]));
+  new Map(loadWorkersList().map(({ id, name }) => [id, name]));
 
 /** Whether the phone holds days or pay of a worker, which nobody else could give back. */
 export const hasRecords = (id: string): boolean =>

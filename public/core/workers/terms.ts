@@ -30,15 +30,15 @@ export interface PayTerms {
 export function payTerms(jobs = AppDB.list("jobs")): (worker: Worker) => PayTerms {
   const settings = workSettings();
   const held = new Map<string, Record<string, number>>();
-  for (const { id, workerFixedPay } of jobs) if (workerFixedPay) held.set(idText(id), workerFixedPay);
+  for (const { id, workerFixedPay } of jobs) if (workerFixedPay) held.set(id, workerFixedPay);
   return (worker) => {
     const fixedPay = (jobId: unknown) => {
       const amount = own(held.get(idText(jobId)), worker.id);
-      return amount === undefined ? undefined : amountOf(amount);
+      return amount === undefined ? undefined : amount;
     };
     const termsOf = ({ payType, wage }: Pay, beforeJobPay = false): PayTerms => ({
       payType: payType || "daily",
-      wage: amountOf(wage),
+      wage: wage ?? 0,
       settings,
       fixedPay: beforeJobPay ? () => undefined : fixedPay,
       on,
@@ -65,7 +65,7 @@ const isAgreedDay = ({ date, jobId, fixedForJob }: AttendanceRecord, present: Pa
 /** The amount for the day's whole job: what the day says, else the job, else the worker's usual one. */
 export function fixedAmount({ amount, jobId, date }: AttendanceRecord, present: PayTerms): number {
   const { wage, fixedPay } = present.on(date);
-  const entered = amountOf(amount);
+  const entered = amount ?? 0;
   return entered > 0 ? entered : (fixedPay(jobId) ?? wage);
 }
 
@@ -86,8 +86,8 @@ export function byPay(days: readonly AttendanceRecord[], present: PayTerms): Pai
   const agreed = { ever: new Set<string>(), beforeJobPay: new Set<string>() };
   for (const day of days) {
     if (!day.jobId || !isAgreedDay(day, present)) continue;
-    agreed.ever.add(idText(day.jobId));
-    if (present.on(day.date).beforeJobPay) agreed.beforeJobPay.add(idText(day.jobId));
+    agreed.ever.add(day.jobId);
+    if (present.on(day.date).beforeJobPay) agreed.beforeJobPay.add(day.jobId);
   }
   const pays = new Map<PayTerms, PaidDays>();
   const paid = new Set<string>();
@@ -95,7 +95,7 @@ export function byPay(days: readonly AttendanceRecord[], present: PayTerms): Pai
     const terms = present.on(day.date);
     const pay = pays.get(terms) ?? { terms, ofJobs: [], bearing: [], others: [] };
     pays.set(terms, pay);
-    const job = idText(day.jobId);
+    const job = day.jobId ?? "";
     const isAgreed = agreed[terms.beforeJobPay ? "beforeJobPay" : "ever"].has(job);
     if (!job || !(isAgreed || terms.payType === "per_job")) {
       pay.others.push(day);
@@ -110,7 +110,7 @@ export function byPay(days: readonly AttendanceRecord[], present: PayTerms): Pai
 
 /** Of a worker on variable pay: an amount counts as it was typed; a day without one has its share of the usual amount. */
 export const variablePay = ({ amount }: AttendanceRecord, share: number, { wage }: PayTerms): number =>
-  amountOf(amount) > 0 ? amountOf(amount) : Math.max(0, wage) * share;
+  (amount ?? 0) > 0 ? (amount ?? 0) : Math.max(0, wage) * share;
 
 export const isByTheHour = ({ dayType, mode }: AttendanceRecord): boolean =>
   dayType === "hours" || mode === "time";
@@ -122,7 +122,7 @@ export const hoursOf = (
 ): number =>
   ranges?.length
     ? ranges.reduce((sum, range) => sum + (Number(range.hours) || span(range.from, range.to)), 0)
-    : Number(hours) || 0;
+    : hours || 0;
 
 /** A day's hours beside the expected ones. They are stored in tenths: what that rounds up is no overtime. */
 export const hoursBeside = (hours: number, expected: number): number =>
@@ -134,7 +134,7 @@ export const oldestFirst = (days: readonly AttendanceRecord[]): AttendanceRecord
 
 /** Newest first, as every screen lists them; of one date the one that was recorded last. */
 export const newestDaysFirst = (days: readonly AttendanceRecord[]): AttendanceRecord[] =>
-  [...days].sort((a, b) => compare(b.date, a.date) || compare(idText(b.id), idText(a.id)));
+  [...days].sort((a, b) => compare(b.date, a.date) || compare(b.id, a.id));
 
 export const sumOf = (records: readonly { amount?: unknown }[]): number =>
   records.reduce((sum, { amount }) => sum + amountOf(amount), 0);

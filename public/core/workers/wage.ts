@@ -1,4 +1,3 @@
-import { amountOf } from "../../common/money.ts";
 import type { AttendanceRecord } from "../../common/records.ts";
 import { hoursBetween } from "./attendance.ts";
 import {
@@ -31,7 +30,7 @@ export const wageFromAtt = (days: Days, present: PayTerms): number =>
 function wageOf({ terms, ofJobs, bearing, others }: PaidDays): number {
   const { payType, wage, settings } = terms;
   const standard = settings.standardDayHours;
-  const overtimeMoney = (days: Days) => days.reduce((sum, { otAmount }) => sum + amountOf(otAmount), 0);
+  const overtimeMoney = (days: Days) => days.reduce((sum, { otAmount }) => sum + (otAmount ?? 0), 0);
   const fixedPay = bearing.reduce((sum, day) => sum + fixedAmount(day, terms), 0) + overtimeMoney(ofJobs);
   if (payType === "per_job") return wholeToman(fixedPay);
 
@@ -111,10 +110,10 @@ function overtimeOf(days: Days, terms: PayTerms): Overtime {
   const sum = (value: (day: AttendanceRecord) => number) =>
     days.reduce((total, day) => total + value(day), 0);
   const units = sum((day) => dayWageFactor(day, terms));
-  const hours = sum((day) => Number(day.hours) || 0);
+  const hours = sum((day) => day.hours || 0);
   const expected = units * terms.settings.standardDayHours;
   const overtime = Math.max(0, hours - expected);
-  const manual = sum((day) => amountOf(day.otAmount));
+  const manual = sum((day) => day.otAmount ?? 0);
   return { units, hours, expected, overtime, money: otMoneyForHours(overtime, days, terms), manual };
 }
 

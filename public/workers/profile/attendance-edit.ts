@@ -1,6 +1,5 @@
 import { html, nothing } from "lit-html";
-import { idText, sameId } from "../../common/ids.ts";
-import { amountOf, faDigits } from "../../common/money.ts";
+import { faDigits } from "../../common/money.ts";
 import type { AttendanceRecord, Job } from "../../common/records.ts";
 import { AppDB } from "../../core/db.ts";
 import { tenths } from "../../core/workers/attendance.ts";
@@ -43,16 +42,16 @@ let draft: Draft;
 
 export function openEditAtt(day: AttendanceRecord): void {
   edited = day;
-  const amount = amountOf(day.amount);
+  const amount = day.amount ?? 0;
   const fixed = !!day.fixedForJob && amount > 0;
   draft = {
     date: day.date,
     ...draftHours(day),
     job: day.jobMode === "today" ? ALL_JOBS : (jobsOfDay(day)[0] ?? ""),
-    otAmount: amountOf(day.otAmount),
+    otAmount: day.otAmount ?? 0,
     fixed,
     fixedAmount: fixed ? amount : 0,
-    amount: fixed ? amountOf(day.ownAmount) : amount,
+    amount: fixed ? (day.ownAmount ?? 0) : amount,
     offeredFor: "",
     offered: fixed ? amount : 0,
   };
@@ -78,7 +77,7 @@ const ownJobs = (): string[] => jobsOfDay(edited);
 /** All jobs, and those of the day that were deleted since: it keeps them, and what they pay. */
 function knownJobs(): Job[] {
   const jobs = AppDB.list("jobs");
-  const gone = ownJobs().filter((id) => !jobs.some((job) => sameId(job.id, id)));
+  const gone = ownJobs().filter((id) => !jobs.some((job) => job.id === id));
   return [...jobs, ...gone.map((id): Job => ({ id, title: edited.jobTitle ?? "", status: "cancelled" }))];
 }
 
@@ -92,7 +91,7 @@ function offerFixed(): void {
   if (draft.offered !== (draft.fixed ? draft.fixedAmount : 0)) return;
   const isBack = draft.job === (edited.jobMode === "today" ? ALL_JOBS : (ownJobs()[0] ?? ""));
   const goes = isBack || (edited.fixedByDay && draft.job && !fixedPayOn(linkedJobs(), draft));
-  draft.offered = edited.fixedForJob && goes ? amountOf(edited.amount) : 0;
+  draft.offered = edited.fixedForJob && goes ? (edited.amount ?? 0) : 0;
   draft.fixed = draft.offered > 0;
   draft.fixedAmount = draft.offered;
 }
@@ -142,10 +141,10 @@ function fixedNote(): unknown {
 
 function linkedJobs(): Job[] {
   const jobs = knownJobs();
-  if (draft.job !== ALL_JOBS) return jobs.filter(({ id }) => idText(id) === draft.job);
+  if (draft.job !== ALL_JOBS) return jobs.filter(({ id }) => id === draft.job);
   // left as it was, the day keeps the jobs that it had
   const same = edited.jobMode === "today" && edited.date === draft.date;
-  return same ? jobs.filter(({ id }) => ownJobs().includes(idText(id))) : jobsPlannedOn(jobs, draft.date);
+  return same ? jobs.filter(({ id }) => ownJobs().includes(id)) : jobsPlannedOn(jobs, draft.date);
 }
 
 function saveEditAtt(): void {

@@ -1,5 +1,4 @@
 import { html, nothing, render, type TemplateResult } from "lit-html";
-import { idText } from "../../common/ids.ts";
 import { todayLocal } from "../../common/jalali.ts";
 import { faDigits } from "../../common/money.ts";
 import type { AttendanceRecord, Job } from "../../common/records.ts";
@@ -123,7 +122,7 @@ function jobsOfDate(jobs: readonly Job[]): Job[] {
 
 function linkedJobs(jobs: readonly Job[]): Job[] {
   if (draft.job === ALL_JOBS) return jobsOfDate(jobs);
-  return jobs.filter(({ id }) => idText(id) === draft.job);
+  return jobs.filter(({ id }) => id === draft.job);
 }
 
 function payFields(jobs: readonly Job[]): unknown {

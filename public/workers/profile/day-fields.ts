@@ -1,6 +1,5 @@
 import { html, type TemplateResult } from "lit-html";
 import { guard } from "lit-html/directives/guard.js";
-import { idText } from "../../common/ids.ts";
 import { jalaliText, todayLocal } from "../../common/jalali.ts";
 import type { AttendanceRecord, Job, Pay } from "../../common/records.ts";
 import { AppDB } from "../../core/db.ts";
@@ -100,7 +99,7 @@ export function jobField(
   const options = new Map([
     ["", "— بدون انتخاب کار —"],
     [ALL_JOBS, all],
-    ...jobs.map((job) => [idText(job.id), name(job)] as const),
+    ...jobs.map((job) => [job.id, name(job)] as const),
   ]);
   // a job that is not offered for another date is no longer chosen
   if (!options.has(draft.job)) draft.job = "";
@@ -117,7 +116,7 @@ export function linkTo(
   jobs: readonly Job[],
   all: string,
 ): Pick<AttendanceRecord, "jobMode" | "jobId" | "jobIds" | "jobTitle"> {
-  const jobIds = jobs.map(({ id }) => idText(id));
+  const jobIds = jobs.map(({ id }) => id);
   const ids = { jobIds, jobId: jobIds[0] ?? "" };
   if (job === ALL_JOBS)
     return { jobMode: "today", ...ids, jobTitle: jobs.length ? `${all} (${jobs.length})` : all };

@@ -1,5 +1,4 @@
 import { html, type TemplateResult } from "lit-html";
-import { idText } from "../../common/ids.ts";
 import { formatIsoFa } from "../../common/jalali.ts";
 import type { AttendanceRecord, Job } from "../../common/records.ts";
 import { AppDB } from "../../core/db.ts";
@@ -31,7 +30,7 @@ export const jobCard = ({ id, title, status = "todo", scheduledAt }: Job): Templ
 
 const jobsSheet = listSheet("attendanceJobs", () => {
   const ids = jobsOfDay(shown);
-  const jobs = AppDB.list("jobs").filter(({ id }) => ids.includes(idText(id)));
+  const jobs = AppDB.list("jobs").filter(({ id }) => ids.includes(id));
   return {
     title: "کارهای این حضور",
     body: jobs.length

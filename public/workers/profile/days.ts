@@ -1,7 +1,6 @@
 import { html, nothing, type TemplateResult } from "lit-html";
-import { idText } from "../../common/ids.ts";
 import { jalaliText } from "../../common/jalali.ts";
-import { amountOf, faDigits } from "../../common/money.ts";
+import { faDigits } from "../../common/money.ts";
 import type { AttendanceRecord } from "../../common/records.ts";
 import { removeDayOf } from "../../core/workers/days.ts";
 import { attSettlementMap, type DaySettlement } from "../../core/workers/settlement.ts";
@@ -15,7 +14,7 @@ import { money, page, terms, workedDays, worker } from "./page.ts";
 export function dayList(box: HTMLElement): () => void {
   let settlement: Map<string, DaySettlement>;
   let present: PayTerms;
-  const row = (day: AttendanceRecord) => dayCard(day, settlement.get(idText(day.id))!, present);
+  const row = (day: AttendanceRecord) => dayCard(day, settlement.get(day.id)!, present);
   const list = portionedList(box, row, () => html`<p class="empty">حضور ثبت نشده</p>`);
   return () => {
     const days = workedDays();
@@ -48,7 +47,7 @@ function dayCard(day: AttendanceRecord, row: DaySettlement, present: PayTerms): 
 }
 
 function times({ ranges, from, to, hours }: AttendanceRecord): string {
-  const worked = Number(hours) || 0;
+  const worked = hours || 0;
   if (ranges && ranges.length > 1)
     return `${ranges.map((range) => `${range.from}–${range.to}`).join(" · ")} (جمع ${worked} ساعت)`;
   return `${from ?? "?"} تا ${to ?? "?"} (${worked} ساعت)`;
@@ -69,7 +68,7 @@ const FOLLOWS = {
 
 function moneyLines(day: AttendanceRecord, row: DaySettlement, present: PayTerms): TemplateResult {
   const { status, wage, paid, remain } = row;
-  const overtime = amountOf(day.otAmount);
+  const overtime = day.otAmount ?? 0;
   return html`${amountLine(day, row, present)}
     ${overtime > 0 ? html`<p class="special">اضافهکار دلخواه: ${faDigits(overtime)} تومان</p>` : nothing}
     ${

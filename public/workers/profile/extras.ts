@@ -1,5 +1,5 @@
 import { html, render, type TemplateResult } from "lit-html";
-import { amountOf, faDigits } from "../../common/money.ts";
+import { faDigits } from "../../common/money.ts";
 import type { WorkerMoney } from "../../common/records.ts";
 import { addBonusOrPenalty, removeMoney } from "../../core/workers/payments.ts";
 import { drawOnChange } from "../../ui/drawn-sheet.ts";
@@ -43,7 +43,7 @@ export function extrasPanel(root: HTMLElement, kind: keyof typeof KINDS): () => 
     if (confirm(texts.remove) && removeMoney(kind, worker(), id)) page.redraw();
   };
   const card = (record: WorkerMoney): TemplateResult => html`<article class="card row">
-    <div class="who"><b class="amount ${texts.tone}">${texts.sign}${faDigits(amountOf(record.amount))} تومان</b>
+    <div class="who"><b class="amount ${texts.tone}">${texts.sign}${faDigits(record.amount)} تومان</b>
       <small>${dateAndNote(record)}</small></div>
     <button class="btn-danger" type="button" @click=${() => remove(record)}>حذف</button></article>`;
   const draw = () => {

@@ -56,7 +56,7 @@ function presence(days: readonly AttendanceRecord[]): string {
   const halves = days.filter((day) => day.dayType === "half");
   const measured = days.filter((day) => day.dayType !== "half" && isByTheHour(day));
   const full = days.length - halves.length - measured.length;
-  const hours = tenths(measured.reduce((sum, day) => sum + (Number(day.hours) || recordHours(day)), 0));
+  const hours = tenths(measured.reduce((sum, day) => sum + (day.hours || recordHours(day)), 0));
   const parts = [
     full && `${faDigits(full)} روز`,
     halves.length && `${faDigits(halves.length)} نصف روز`,

@@ -1,6 +1,6 @@
 import { html, render } from "lit-html";
 import { jalaliText } from "../../common/jalali.ts";
-import { amountOf, faDigits } from "../../common/money.ts";
+import { faDigits } from "../../common/money.ts";
 import type { Pay, Worker } from "../../common/records.ts";
 import { AppDB } from "../../core/db.ts";
 import { changeProfile, phonesOf } from "../../core/social/profile.ts";
@@ -29,7 +29,7 @@ export function startInfo(box: HTMLElement): void {
 export function drawInfo(): void {
   const { payType, wage, earlierPay = [], note } = worker();
   const pay = (one: Pay) =>
-    html`<b>${faDigits(amountOf(one.wage))}</b> (${PAY_TYPES[one.payType || "daily"]?.short ?? one.payType})`;
+    html`<b>${faDigits(one.wage ?? 0)}</b> (${PAY_TYPES[one.payType || "daily"]?.short ?? one.payType})`;
   const phones = phonesOf(worker());
   typed ??= [...phones];
   render(

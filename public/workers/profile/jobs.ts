@@ -1,15 +1,12 @@
 import { html, render } from "lit-html";
-import { idText } from "../../common/ids.ts";
 import { AppDB } from "../../core/db.ts";
 import { jobCard } from "./day-jobs.ts";
 import { worker } from "./page.ts";
 
 /** The jobs that were given to the worker; those that only a worked day names are not among them. */
 export function renderJobs(panel: HTMLElement): void {
-  const id = idText(worker().id);
-  const jobs = AppDB.list("jobs").filter(({ workerIds, workerId }) =>
-    (workerIds ?? [workerId]).some((one) => idText(one) === id),
-  );
+  const id = worker().id;
+  const jobs = AppDB.list("jobs").filter(({ workerIds, workerId }) => (workerIds ?? [workerId]).includes(id));
   render(
     jobs.length
       ? jobs.map(jobCard)

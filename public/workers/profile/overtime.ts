@@ -1,6 +1,6 @@
 import { html, nothing, render, type TemplateResult } from "lit-html";
 import { jalaliText } from "../../common/jalali.ts";
-import { amountOf, faDigits } from "../../common/money.ts";
+import { faDigits } from "../../common/money.ts";
 import type { AttendanceRecord } from "../../common/records.ts";
 import { tenths } from "../../core/workers/attendance.ts";
 import { calcOtBreakdown, dayWageFactor } from "../../core/workers/wage.ts";
@@ -17,7 +17,7 @@ export function renderOtPanel(root: HTMLElement): void {
   const mode = otMode === "hourly" ? "ساعتی" : "روزانه (نسبت به روز کامل)";
   const longDays = days
     .map((day) => ({ day, expected: dayWageFactor(day, present) * standardDayHours }))
-    .filter(({ day, expected }) => Number(day.hours) - expected >= 0.05 || amountOf(day.otAmount) > 0);
+    .filter(({ day, expected }) => (day.hours ?? 0) - expected >= 0.05 || (day.otAmount ?? 0) > 0);
   const total = money + Math.round(manual);
   render(
     html`<div class="card"><h3>جمع و جزئیات اضافهکاری</h3>
@@ -49,9 +49,9 @@ export function renderOtPanel(root: HTMLElement): void {
 }
 
 function dayRow(day: AttendanceRecord, expected: number): TemplateResult {
-  const hours = Number(day.hours) || 0;
+  const hours = day.hours || 0;
   const extra = hours - expected;
-  const manual = amountOf(day.otAmount);
+  const manual = day.otAmount ?? 0;
   const kind = day.dayType === "half" ? "نصف" : "کامل";
   return html`<div class="row spread ruled">
     <span>${jalaliText(day.date)} <small>(${kind} · ${hours}س / انتظار ${tenths(expected)}س)</small></span>

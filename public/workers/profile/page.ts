@@ -15,7 +15,7 @@ let shown: Worker;
 
 /** Reads the worker of the address as stored now; false when there is none. */
 export function load(): boolean {
-  const find = () => loadWorkersList().find((worker) => id && String(worker.id) === id);
+  const find = () => loadWorkersList().find((worker) => id && worker.id === id);
   const found = find();
   if (found && isSelfWorker(found)) {
     // which may give the record its present id

@@ -1,6 +1,6 @@
 import { html, nothing, render, type TemplateResult } from "lit-html";
 import { jalaliText, todayLocal } from "../../common/jalali.ts";
-import { amountOf, faDigits } from "../../common/money.ts";
+import { faDigits } from "../../common/money.ts";
 import { pictureAddress } from "../../common/picture-address.ts";
 import type { WorkerPayment } from "../../common/records.ts";
 import { editPayment, payWorker, removeMoney } from "../../core/workers/payments.ts";
@@ -47,7 +47,7 @@ const paymentCard = (payment: WorkerPayment): TemplateResult => {
               @click=${() => showFullPhoto("receiptPhoto", receipt, "رسید پرداخت")}><img src=${receipt} alt="" loading="lazy"></button>`
           : nothing
       }
-      <div class="who"><b>${faDigits(amountOf(payment.amount))} تومان</b><small>${dateAndNote(payment)}</small></div>
+      <div class="who"><b>${faDigits(payment.amount)} تومان</b><small>${dateAndNote(payment)}</small></div>
     </div>
     <div class="buttons">
       <button class="btn-neutral" type="button" @click=${() => openEditPay(payment)}>ویرایش</button>
@@ -133,7 +133,7 @@ const excessSheet = formSheet("excessPayment", () => {
 let edited: { id: string; amount: number; note: string; date: string };
 
 function openEditPay({ id, amount, note, date }: WorkerPayment): void {
-  edited = { id, amount: amountOf(amount), note: note ?? "", date: date || todayLocal() };
+  edited = { id, amount, note: note ?? "", date: date || todayLocal() };
   editSheet.open();
 }
 

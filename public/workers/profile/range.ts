@@ -27,7 +27,7 @@ export function startRange(root: HTMLElement): () => void {
 function result() {
   const isIn = ({ date }: { date: string }) => date >= draft.from && date <= draft.to;
   const days = workedDays().filter(isIn);
-  const hours = tenths(days.reduce((sum, day) => sum + (Number(day.hours) || 0), 0));
+  const hours = tenths(days.reduce((sum, day) => sum + (day.hours || 0), 0));
   const { wage, bonus, penalty, earned, paid, balance } = accountOf(isIn);
   const standing =
     balance > 0

@@ -1,4 +1,3 @@
-import { idText } from "../../common/ids.ts";
 import { isoToJalaliParts } from "../../common/jalali.ts";
 import { AppDB } from "../../core/db.ts";
 import { jalaliMonth, type QuickRange, quickRange } from "../../core/report/ranges.ts";
@@ -53,7 +52,7 @@ export function showMonth(): void {
 }
 
 /** The name of a transaction's or a document's customer. */
-export function nameOf(customerId: unknown): string {
+export function nameOf(customerId = ""): string {
   const found = AppDB.findById("customers", customerId);
-  return customerName(idText(customerId), new Map(found?.name ? [[idText(customerId), found.name]] : []));
+  return customerName(customerId, new Map(found?.name ? [[customerId, found.name]] : []));
 }

@@ -1,5 +1,4 @@
 import { html, render } from "lit-html";
-import { idText } from "../../common/ids.ts";
 import { isoToJalaliParts, JALALI_MONTHS } from "../../common/jalali.ts";
 import { AppDB } from "../../core/db.ts";
 import type { QuickRange } from "../../core/report/ranges.ts";
@@ -44,6 +43,6 @@ let options: (readonly [id: string, name: string])[] = [EVERYBODY];
 /** Fills the filter. To sort many names by the Persian alphabet takes long: it waits until the report stands. */
 export function listCustomers(): void {
   const { compare } = new Intl.Collator("fa");
-  const named = AppDB.list("customers").map(({ id, name }) => [idText(id), name || idText(id)] as const);
+  const named = AppDB.list("customers").map(({ id, name }) => [id, name || id] as const);
   options = [EVERYBODY, ...named.sort((a, b) => compare(a[1], b[1]))];
 }
