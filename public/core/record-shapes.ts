@@ -9,9 +9,9 @@ import type { ListKey, StoredLists } from "./stored-keys.ts";
 /**
  * What a field is made into: a text, as ids and references are too; a list of texts; a number; whole toman, in whatever
  * digits and with whatever separators they were stored, and as a "sum" also 0 where a record lacks them;
- * "amounts" by name.
+ * "amounts" by name. Telephone numbers may have lain in objects.
  */
-export type Simple = "text" | "texts" | "number" | "amount" | "sum" | "amounts";
+export type Simple = "text" | "texts" | "number" | "amount" | "sum" | "amounts" | "phones";
 
 export interface Shape<T = never> {
   /** What a record's id begins with, in lists where each record has one and no two the same. */
@@ -31,7 +31,7 @@ type KindOf<V, Given = NonNullable<V>> = [Given] extends [string]
   : [Given] extends [number]
     ? "number" | "sum" | (undefined extends V ? "amount" : never)
     : [Given] extends [readonly string[]]
-      ? "texts"
+      ? "texts" | "phones"
       : [Given] extends [readonly (infer Row)[]]
         ? Shape<Row>
         : [Given] extends [Record<string, number>]
@@ -150,7 +150,7 @@ export const SHAPES: {
       id: "text",
       name: "text",
       phone: "text",
-      phones: "texts",
+      phones: "phones",
       address: "text",
       notes: "text",
       alias: "text",
@@ -353,7 +353,7 @@ export const SHAPES: {
       id: "text",
       name: "text",
       phone: "text",
-      phones: "texts",
+      phones: "phones",
       role: "text",
       payType: "text",
       wage: "amount",

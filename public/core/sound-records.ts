@@ -54,9 +54,12 @@ function giveOwnIds(rows: readonly (Row | null)[], prefix: string): void {
   }
 }
 
-function soundRows(rows: unknown[], kind: "texts" | Shape): unknown[] {
+function soundRows(rows: unknown[], kind: "texts" | "phones" | Shape): unknown[] {
   const kept = rows.includes(null) ? rows.filter((row) => row !== null) : rows;
-  if (kind === "texts") return kept.every((text) => typeof text === "string") ? kept : kept.map(asText);
+  if (typeof kind === "string") {
+    if (kept.every((text) => typeof text === "string")) return kept;
+    return kept.map(kind === "phones" ? phoneIn : asText);
+  }
   const kinds = kindsOf(kind);
   let strays = false;
   for (let i = 0; i < kept.length; i++) {
@@ -118,6 +121,12 @@ function soundRow(row: Row, { of, sums }: Kinds): void {
 
 const asText = (value: unknown): string =>
   typeof value === "object" ? JSON.stringify(value) : String(value);
+
+function phoneIn(entry: unknown): string {
+  if (typeof entry !== "object") return String(entry);
+  const { number, value, phone } = entry as Row;
+  return String(number ?? value ?? phone ?? "");
+}
 
 /** Undefined for what spells none: it is then as if nobody had entered it. */
 const asNumber = (value: unknown): number | undefined =>

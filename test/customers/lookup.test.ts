@@ -4,6 +4,7 @@ import { finderOf } from "../../public/common/search.ts";
 import {
   changeCustomer,
   createCustomerProfile,
+  findCustomer,
   findCustomerByPhone,
   getCustomerPhonesArr,
   sortCustomers,
@@ -28,7 +29,8 @@ test("numbers are read from every form that records hold them in", () => {
     [{ phones: [], phone: "9" }, ["9"]],
     [{ phone: "" }, []],
   ] as const) {
-    assert.deepEqual(getCustomerPhonesArr(customer as never), numbers);
+    seed({ customers: [{ id: "c", ...customer }] });
+    assert.deepEqual(getCustomerPhonesArr(findCustomer("c")!), numbers);
   }
 });
 

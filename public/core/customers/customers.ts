@@ -11,17 +11,8 @@ export const customers = (): Customer[] => AppDB.list("customers");
 export const findCustomer = (id: unknown): Customer | null => AppDB.findById("customers", id);
 
 /** A customer's numbers: those of `phones`, else the only one in `phone`. */
-export function getCustomerPhonesArr(customer: Partial<Customer>): string[] {
-  const listed: unknown[] = Array.isArray(customer.phones) ? customer.phones : [];
-  const numbers = listed.length ? listed.map(numberOf) : [String(customer.phone ?? "")];
-  return numbers.filter(Boolean);
-}
-
-function numberOf(entry: unknown): string {
-  if (!entry || typeof entry !== "object") return String(entry ?? "");
-  const { number, value, phone } = entry as Record<string, unknown>;
-  return String(number ?? value ?? phone ?? "");
-}
+export const getCustomerPhonesArr = ({ phones, phone }: Partial<Customer>): string[] =>
+  (phones?.length ? phones : [phone ?? ""]).filter(Boolean);
 
 /**
  * The customer whose first number this is, however it is written. Of several who share it, the one of this name, else
