@@ -54,10 +54,10 @@ function pushTrash(entry: Partial<WageTrashEntry>): boolean {
   return saveTrash([{ ...own, ...entry }, ...loadTrash()]);
 }
 
-const folderPath = (folders: CatalogFolder[], folderId: unknown): PathPart[] =>
+const folderPath = (folders: CatalogFolder[], folderId: string | null | undefined): PathPart[] =>
   breadcrumbPath(folders, folderId).map(({ id, name }) => ({ id, name: name || "پوشه" }));
 
-const pathLabel = (folders: CatalogFolder[], folderId: unknown): string =>
+const pathLabel = (folders: CatalogFolder[], folderId: string | null | undefined): string =>
   folderPath(folders, folderId)
     .map(({ name }) => name)
     .join(" › ") || "ریشه";

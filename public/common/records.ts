@@ -157,6 +157,8 @@ export interface Invoice extends InvoiceLink {
   date?: string;
   dueDate?: string;
   items?: InvoiceLine[];
+  /** The place of the lines in older records. */
+  lines?: InvoiceLine[];
   subtotal?: number;
   lineDiscount?: number;
   discount?: number;

@@ -1,4 +1,10 @@
-import type { CatalogFolder, MediaItem, PaymentAllocation, WorkerPayment } from "../common/records.ts";
+import type {
+  CatalogFolder,
+  InvoiceLine,
+  MediaItem,
+  PaymentAllocation,
+  WorkerPayment,
+} from "../common/records.ts";
 import type { PostSlide } from "./community/posts.ts";
 import type { QaAnswer } from "./community/questions.ts";
 import type { FriendRequest } from "./social/friends.ts";
@@ -59,6 +65,21 @@ const SHARES: Shape<PaymentAllocation> = {
     remainBefore: "amount",
     discountAmount: "amount",
     part: "number",
+  },
+};
+
+const LINES: Shape<InvoiceLine> = {
+  fields: {
+    name: "text",
+    price: "number",
+    unit: "text",
+    count: "number",
+    qty: "number",
+    discount: "number",
+    discountPercent: "number",
+    discMode: "text",
+    note: "text",
+    total: "number",
   },
 };
 
@@ -240,20 +261,8 @@ export const SHAPES: {
       alias: "text",
       date: "text",
       dueDate: "text",
-      items: {
-        fields: {
-          name: "text",
-          price: "number",
-          unit: "text",
-          count: "number",
-          qty: "number",
-          discount: "number",
-          discountPercent: "number",
-          discMode: "text",
-          note: "text",
-          total: "number",
-        },
-      },
+      items: LINES,
+      lines: LINES,
       subtotal: "amount",
       lineDiscount: "amount",
       discount: "amount",

@@ -135,8 +135,8 @@ function folderUp(): boolean {
   const space = getText("openFolderSpace") || getText("wageSpace");
   const own = space === "mine" && AppDB.anyValue("userCategories");
   const folders = Array.isArray(own) ? (own as CatalogFolder[]) : AppDB.list("categories");
-  const parent = folders.find((folder) => folder?.id === open)?.parentId;
-  if (parent) setText("openFolder", String(parent));
+  const parent = folders.find((folder) => folder.id === open)?.parentId;
+  if (parent) setText("openFolder", parent);
   return true;
 }
 

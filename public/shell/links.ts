@@ -82,7 +82,7 @@ export function callNumber(phone: unknown): void {
 }
 
 /** Opens a customer's profile; says so when there is no such customer. */
-export function openCustomer(id: unknown): void {
+export function openCustomer(id?: string | null): void {
   const customer = findCustomer(id);
   if (!customer) alert("مشتری پیدا نشد");
   else if (handOver(profileTexts(customer.id))) openPage("customer_view");

@@ -1,4 +1,3 @@
-import { sameId } from "../common/ids.ts";
 import { loadPosts, type PortfolioPost } from "../core/community/posts.ts";
 import type { Person } from "../core/social/people.ts";
 import { postHtml } from "../sheets/posts/card.ts";
@@ -29,6 +28,6 @@ export function openFeed(person: Person, posts: PortfolioPost[], at: number): vo
 /** The posts may have been changed by a screen beside this one: what is stored now is drawn. */
 function changed(): void {
   const stored = loadPosts();
-  shown = shown.map((post) => stored.find(({ id }) => sameId(id, post.id)) ?? post);
+  shown = shown.map((post) => stored.find(({ id }) => id === post.id) ?? post);
   drawSheets();
 }

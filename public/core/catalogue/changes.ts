@@ -1,4 +1,3 @@
-import { sameId } from "../../common/ids.ts";
 import type { CatalogFolder, CatalogItem } from "../../common/records.ts";
 import type { TrashedItem } from "../trash/entries.ts";
 import { findItem, itemsOf, subtree } from "./tree.ts";
@@ -7,14 +6,14 @@ import { findItem, itemsOf, subtree } from "./tree.ts";
 
 export const withFolder = (
   cats: readonly CatalogFolder[],
-  id: unknown,
+  id: string | null | undefined,
   change: (folder: CatalogFolder) => CatalogFolder,
-): CatalogFolder[] => cats.map((folder) => (sameId(folder.id, id) ? change(folder) : folder));
+): CatalogFolder[] => cats.map((folder) => (folder.id === id ? change(folder) : folder));
 
 /** Null when there is no such item. */
 export const withItem = (
   cats: readonly CatalogFolder[],
-  id: unknown,
+  id: string | null | undefined,
   fields: Partial<CatalogItem>,
 ): CatalogFolder[] | null => {
   const place = findItem(cats, id);
@@ -27,7 +26,7 @@ export const withItem = (
 
 export const withItems = (
   cats: readonly CatalogFolder[],
-  folderId: unknown,
+  folderId: string | null | undefined,
   added: readonly CatalogItem[],
 ): CatalogFolder[] =>
   withFolder(cats, folderId, (folder) => ({ ...folder, items: [...(folder.items ?? []), ...added] }));
@@ -46,16 +45,16 @@ export function takeOut(
   itemIds: Iterable<string>,
 ): Taken {
   const chosen = new Set([...itemIds].map(String));
-  const items = cats.flatMap(itemsOf).filter(({ item }) => chosen.has(String(item.id)));
+  const items = cats.flatMap(itemsOf).filter(({ item }) => chosen.has(item.id));
   const kept = items.length
     ? cats.map((folder) => ({
         ...folder,
-        items: (folder.items ?? []).filter((item) => !chosen.has(String(item.id))),
+        items: (folder.items ?? []).filter((item) => !chosen.has(item.id)),
       }))
     : [...cats];
   const wanted = new Set([...folderIds].map(String));
   const gone = new Set(
-    kept.filter((folder) => wanted.has(String(folder.id))).flatMap((folder) => subtree(kept, folder)),
+    kept.filter((folder) => wanted.has(folder.id)).flatMap((folder) => subtree(kept, folder)),
   );
   return {
     left: kept.filter((folder) => !gone.has(folder)),

@@ -1,4 +1,4 @@
-import { idText, sameId } from "../../common/ids.ts";
+import { sameId } from "../../common/ids.ts";
 import { isObject } from "../../common/json.ts";
 import type { CatalogFolder, CatalogItem } from "../../common/records.ts";
 import { getText, setText, takeText } from "../../common/texts.ts";
@@ -112,7 +112,7 @@ function move(
   });
   const inAnother = (folder: CatalogFolder) => cut.some((tree) => tree.indexOf(folder) > 0);
   const trees = cut.filter(([top]) => !inAnother(top!));
-  const moving = new Set(trees.flat().map((folder) => idText(folder.id)));
+  const moving = new Set(trees.flat().map((folder) => folder.id));
 
   const items = entries.flatMap((entry) => {
     const place = entry.kind === "item" && findItem(cats, entry.itemId);

@@ -32,7 +32,7 @@ export function itemResolver(): (itemKey: unknown) => ItemLocation | null {
   const byName = new Map<string, ItemLocation[]>();
   for (const location of all) {
     const { id, name } = location.item;
-    if (!byId.has(idText(id))) byId.set(idText(id), location);
+    if (!byId.has(id)) byId.set(id, location);
     const namesakes = byName.get(name ?? "");
     if (namesakes) namesakes.push(location);
     else byName.set(name ?? "", [location]);
@@ -44,8 +44,7 @@ export function itemResolver(): (itemKey: unknown) => ItemLocation | null {
       return isItemAlone ? byNames("", first, third) : byNames(first, second, third);
     };
     if (first === "id" && second) return byId.get(second) ?? named();
-    const inFolder = ({ folder, item }: ItemLocation) =>
-      idText(folder.id) === second && idText(item.id) === third;
+    const inFolder = ({ folder, item }: ItemLocation) => folder.id === second && item.id === third;
     return (first === "fid" && second && third && all.find(inFolder)) || named();
   };
 
@@ -65,8 +64,8 @@ export function itemResolver(): (itemKey: unknown) => ItemLocation | null {
 
 const locationsIn = (space: Space): ItemLocation[] =>
   AppDB.list(spaceKey(space)).flatMap((folder, folderIndex) =>
-    (folder?.items ?? []).flatMap((item, itemIndex) =>
-      item ? [{ folderId: idText(folder.id) || null, folderIndex, itemIndex, folder, item, space }] : [],
+    (folder.items ?? []).flatMap((item, itemIndex) =>
+      item ? [{ folderId: folder.id || null, folderIndex, itemIndex, folder, item, space }] : [],
     ),
   );
 
@@ -85,7 +84,7 @@ export function labelForItemKey(itemKey: unknown, resolve = itemResolver()): str
 
 /** The key under which this phone files what is said of the item. */
 export function canonicalItemKey(itemKey: unknown, resolve = itemResolver()): string {
-  const id = idText(resolve(itemKey)?.item.id);
+  const id = resolve(itemKey)?.item.id ?? "";
   return id ? `id||${id}` : idText(itemKey);
 }
 

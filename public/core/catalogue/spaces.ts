@@ -1,3 +1,4 @@
+import { idText } from "../../common/ids.ts";
 import type { CatalogFolder } from "../../common/records.ts";
 import { getText, setText } from "../../common/texts.ts";
 import { AppDB } from "../db.ts";
@@ -85,11 +86,11 @@ export function applyTopTipAsSuggested(
 }
 
 export function findFolderAnywhere(folderId: unknown): FoundFolder | null {
-  const id = String(folderId ?? "");
+  const id = idText(folderId);
   if (!id || id === "__favorites__") return null;
   for (const space of [getSpace(), "mine", "main"] as const) {
     const cats = loadSpace(space);
-    let index = cats.findIndex((folder) => folder?.id === id);
+    let index = cats.findIndex((folder) => folder.id === id);
     // older links name a folder by its position
     if (index < 0 && /^\d+$/.test(id)) index = Number(id);
     const folder = cats[index];

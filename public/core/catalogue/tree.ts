@@ -1,4 +1,4 @@
-import { idText, newId, sameId } from "../../common/ids.ts";
+import { newId } from "../../common/ids.ts";
 import type { CatalogFolder, CatalogItem } from "../../common/records.ts";
 
 /**
@@ -17,17 +17,17 @@ export interface CatalogItemRef {
 const MOST_LEVELS = 40;
 
 /** Neither the root nor the favourites are a stored folder. */
-export const findFolder = (cats: readonly CatalogFolder[], id: unknown): CatalogFolder | null =>
-  (idText(id) && cats.find((folder) => sameId(folder.id, id))) || null;
+export const findFolder = (cats: readonly CatalogFolder[], id?: string | null): CatalogFolder | null =>
+  cats.find((folder) => folder.id === id) ?? null;
 
 /** The folders inside another; those at the top for null. */
-export function childrenOf(cats: readonly CatalogFolder[], parentId: unknown): CatalogFolder[] {
+export function childrenOf(cats: readonly CatalogFolder[], parentId?: string | null): CatalogFolder[] {
   const parents = parentsOf(cats);
-  return cats.filter((folder) => sameId(parents.get(folder)?.id, parentId));
+  return cats.filter((folder) => (parents.get(folder)?.id ?? null) === (parentId ?? null));
 }
 
 /** The folders from the top down to this one. */
-export function breadcrumbPath(cats: readonly CatalogFolder[], folderId: unknown): CatalogFolder[] {
+export function breadcrumbPath(cats: readonly CatalogFolder[], folderId?: string | null): CatalogFolder[] {
   return pathTo(findFolder(cats, folderId), parentsOf(cats)).slice(-MOST_LEVELS);
 }
 
@@ -36,7 +36,7 @@ export function subtree(cats: readonly CatalogFolder[], folder: CatalogFolder): 
   const parents = parentsOf(cats);
   const from = (one: CatalogFolder): CatalogFolder[] => [
     one,
-    ...cats.filter((other) => sameId(parents.get(other)?.id, one.id)).flatMap(from),
+    ...cats.filter((other) => parents.get(other)?.id === one.id).flatMap(from),
   ];
   return from(folder);
 }
@@ -46,10 +46,10 @@ export function subtree(cats: readonly CatalogFolder[], folder: CatalogFolder): 
  * one another: nothing is out of reach.
  */
 function parentsOf(cats: readonly CatalogFolder[]): Map<CatalogFolder, CatalogFolder> {
-  const byId = new Map(cats.map((folder) => [idText(folder.id), folder]));
+  const byId = new Map(cats.map((folder) => [folder.id, folder]));
   const parents = new Map<CatalogFolder, CatalogFolder>();
   for (const folder of [...cats].reverse()) {
-    const parent = byId.get(idText(folder.parentId));
+    const parent = byId.get(folder.parentId ?? "");
     if (parent && !pathTo(parent, parents).includes(folder)) parents.set(folder, parent);
   }
   return parents;
@@ -67,15 +67,15 @@ function pathTo(
 export const itemsOf = (folder: CatalogFolder): CatalogItemRef[] =>
   (folder.items ?? []).map((item, index) => ({
     item,
-    folderId: idText(folder.id),
+    folderId: folder.id,
     index,
     folderName: folder.name ?? "",
   }));
 
-export function findItem(cats: readonly CatalogFolder[], id: unknown): CatalogItemRef | null {
-  if (!idText(id)) return null;
+export function findItem(cats: readonly CatalogFolder[], id?: string | null): CatalogItemRef | null {
+  if (!id) return null;
   for (const folder of cats) {
-    const index = (folder.items ?? []).findIndex((item) => sameId(item.id, id));
+    const index = (folder.items ?? []).findIndex((item) => item.id === id);
     if (index >= 0) return itemsOf(folder)[index]!;
   }
   return null;
@@ -86,7 +86,7 @@ export const descriptionOf = (item: CatalogItem): string => item.note || item.de
 /** Makes new ids, each different from the others and from what the catalogue holds. */
 export function idsFor(cats: readonly CatalogFolder[]): (prefix: string) => string {
   const taken = new Set(
-    cats.flatMap((folder) => [idText(folder.id), ...(folder.items ?? []).map((item) => idText(item.id))]),
+    cats.flatMap((folder) => [folder.id, ...(folder.items ?? []).map((item) => item.id)]),
   );
   return (prefix) => {
     const id = newId(prefix, (one) => taken.has(one), 1_000_000_000);
@@ -102,11 +102,11 @@ export function copyTree(
   newFolderId: () => string,
   copyItem: (item: CatalogItem) => CatalogItem,
 ): CatalogFolder[] {
-  const ids = new Map(tree.map((folder) => [idText(folder.id), newFolderId()]));
+  const ids = new Map(tree.map((folder) => [folder.id, newFolderId()]));
   return tree.map((folder, at) => ({
     ...folder,
-    id: ids.get(idText(folder.id))!,
-    parentId: (at > 0 && ids.get(idText(folder.parentId))) || parentId,
+    id: ids.get(folder.id)!,
+    parentId: (at > 0 && ids.get(folder.parentId ?? "")) || parentId,
     items: (folder.items ?? []).map(copyItem),
   }));
 }

@@ -240,7 +240,7 @@ export function removeFeedItem(feedId: string): boolean {
 }
 
 export function deleteLivePortfolioPost(postId: string): boolean {
-  const posts = AppDB.list("portfolio").filter((post) => idText(post?.id) !== postId);
+  const posts = AppDB.list("portfolio").filter((post) => post.id !== postId);
   AppDB.put("portfolio", posts, { refused: "" });
   removeFeedItem(`p_${postId}`);
   return removeFeedItem(postId);

@@ -1,4 +1,4 @@
-import { newId, sameId, takenIn } from "../../common/ids.ts";
+import { newId, takenIn } from "../../common/ids.ts";
 import { AppDB } from "../db.ts";
 import { postIds } from "./merge-posts.ts";
 import {
@@ -80,8 +80,7 @@ export function deletePost(post: PortfolioPost): boolean {
   );
 }
 
-export const findPost = (id: string): PortfolioPost | undefined =>
-  loadPosts().find((post) => sameId(post.id, id));
+export const findPost = (id: string): PortfolioPost | undefined => loadPosts().find((post) => post.id === id);
 
 /** An own post, as it is stored now. */
 export function findOwnPost(id: string): PortfolioPost | undefined {
@@ -101,7 +100,7 @@ export function noteUpload(id: string, { mediaId, data }: PostSlide, remoteMedia
 export function linkToServer(id: string, remoteId: string, remoteMedia: unknown): boolean {
   const posts = loadPosts().filter((post) => !post.remote || !postIds(post).includes(remoteId));
   const linked = posts.map((post) =>
-    sameId(post.id, id) ? { ...post, remoteId, remoteMedia: remoteMedia ?? [] } : post,
+    post.id === id ? { ...post, remoteId, remoteMedia: remoteMedia ?? [] } : post,
   );
-  return posts.some((post) => sameId(post.id, id)) && storePosts(linked);
+  return posts.some((post) => post.id === id) && storePosts(linked);
 }

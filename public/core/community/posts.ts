@@ -1,4 +1,4 @@
-import { newId, sameId } from "../../common/ids.ts";
+import { newId } from "../../common/ids.ts";
 import { isObject } from "../../common/json.ts";
 import { own } from "../../common/own.ts";
 import { AppDB } from "../db.ts";
@@ -69,7 +69,7 @@ export const REACTIONS = ["👍", "🔥", "👏", "❤️", "😮", "😂"] as c
 export const serverIdOf = ({ id, remoteId }: PortfolioPost): string =>
   remoteId || (id.startsWith("p_") ? id : "");
 
-export const loadPosts = (): PortfolioPost[] => AppDB.list("portfolio").filter(isObject);
+export const loadPosts = (): PortfolioPost[] => AppDB.list("portfolio");
 
 export const STORE_FULL_OF_POSTS =
   "حافظه متنی پر است.\nعکسها در حافظه جدا (IndexedDB) هستند؛ چند پست قدیمی را حذف کنید یا از تنظیمات «انتقال عکسهای قدیمی» را بزنید.";
@@ -99,7 +99,7 @@ export function changePost(
   change: (post: PortfolioPost) => Partial<PortfolioPost>,
 ): PortfolioPost | null {
   const posts = loadPosts();
-  const post = posts.find((one) => sameId(one.id, id));
+  const post = posts.find((one) => one.id === id);
   if (!post) return null;
   const changed = { ...post, ...change(post) };
   return storePosts(posts.map((one) => (one === post ? changed : one))) ? changed : null;
@@ -168,7 +168,7 @@ const savedId = (entry: string | { id: string }): string => String(isObject(entr
 /** The latest saved first. */
 export const savedIds = (): string[] => AppDB.list("savedPosts").map(savedId);
 
-export const isSaved = (id: string): boolean => savedIds().includes(String(id));
+export const isSaved = (id: string): boolean => savedIds().includes(id);
 
 export const savePost = (id: string): boolean =>
   isSaved(id) || AppDB.put("savedPosts", [id, ...AppDB.list("savedPosts")]);
@@ -176,7 +176,7 @@ export const savePost = (id: string): boolean =>
 export const unsavePost = (id: string): boolean =>
   AppDB.put(
     "savedPosts",
-    AppDB.list("savedPosts").filter((entry) => savedId(entry) !== String(id)),
+    AppDB.list("savedPosts").filter((entry) => savedId(entry) !== id),
   );
 
 /** By its type as declared, else by what its address says of it. */

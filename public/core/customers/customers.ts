@@ -8,7 +8,7 @@ import { AppDB } from "../db.ts";
 
 export const customers = (): Customer[] => AppDB.list("customers");
 
-export const findCustomer = (id: unknown): Customer | null => AppDB.findById("customers", id);
+export const findCustomer = (id?: string | null): Customer | null => AppDB.findById("customers", id);
 
 /** A customer's numbers: those of `phones`, else the only one in `phone`. */
 export const getCustomerPhonesArr = ({ phones, phone }: Partial<Customer>): string[] =>
@@ -21,7 +21,7 @@ export const getCustomerPhonesArr = ({ phones, phone }: Partial<Customer>): stri
 export function findCustomerByPhone(phone: unknown, name = ""): Customer | null {
   const wanted = phoneKey(phone);
   const owners = wanted ? customers().filter((customer) => phoneKey(customer.phone) === wanted) : [];
-  return owners.find((owner) => String(owner.name ?? "").trim() === name.trim()) ?? owners[0] ?? null;
+  return owners.find((owner) => (owner.name ?? "").trim() === name.trim()) ?? owners[0] ?? null;
 }
 
 const lower = (text: unknown) => String(text ?? "").toLowerCase();
@@ -69,7 +69,7 @@ export function createCustomerProfile(name: string, phone: string): Customer {
  * Changes fields of a stored customer; a new `phone` also takes the first place in `phones`. Answers the stored
  * record, or null when there is none or the store refused.
  */
-export function changeCustomer(id: unknown, change: Partial<Customer>): Customer | null {
+export function changeCustomer(id: string | null | undefined, change: Partial<Customer>): Customer | null {
   const old = findCustomer(id);
   if (!old) return null;
   if (change.phone === undefined || change.phones || !old.phones)

@@ -131,12 +131,12 @@ export function classicForm(invoice: Invoice): ClassicForm {
     ...(pickedDay(invoice) ?? isoToJalaliParts(invoiceDay(invoice))),
     globalDiscOn: isClassic(invoice) ? !!invoice.globalDiscOn : discount > 0,
     globalDiscMode: (isClassic(invoice) && invoice.globalDiscMode) || "fixed",
-    globalDisc: isClassic(invoice) ? readNumber(invoice.globalDisc ?? invoice.globalDiscount) : discount,
+    globalDisc: isClassic(invoice) ? (invoice.globalDisc ?? invoice.globalDiscount ?? 0) : discount,
     customerId,
     // a name that was only written on the sheet is no party
     customerName: invoice.realCustomerName || (customerId && invoice.customerName) || "",
     alias: invoice.alias ?? "",
-    jobId: String(invoice.jobId || invoice.linkedJobId || ""),
+    jobId: invoice.jobId || invoice.linkedJobId || "",
     editingId: invoice.id,
   };
 }

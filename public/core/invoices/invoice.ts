@@ -67,12 +67,12 @@ export const sum = (amounts: readonly number[]): number => amounts.reduce((all, 
 
 /** The discount on the whole invoice, whichever builder wrote the record. */
 export function invoiceDiscount(invoice: Invoice): number {
-  return isClassic(invoice) ? readNumber(invoice.globalDiscount) : readNumber(invoice.discount);
+  return isClassic(invoice) ? (invoice.globalDiscount ?? 0) : (invoice.discount ?? 0);
 }
 
 /** The percent that the record was taxed with. A classic record names the settings' rate even when it took no tax. */
 export function taxPercentOf(invoice: Invoice): number {
-  return isClassic(invoice) && !readNumber(invoice.tax) ? 0 : readNumber(invoice.taxPercent);
+  return isClassic(invoice) && !(invoice.tax ?? 0) ? 0 : (invoice.taxPercent ?? 0);
 }
 
 /** The day printed on the invoice: a classic record's `date` is only the day it was saved. */
@@ -88,18 +88,18 @@ export function linesOf(invoice: Invoice): InvoiceLine[] {
   const lines = stored.map((line) => readLine(line, isClassic(invoice)));
   if (!isClassic(invoice)) return lines;
   // the classic table counts rows without a name and leaves them out of the record (it also rounds each line)
-  const unnamed = readNumber(invoice.subtotal) - sum(lines.map(lineAmount));
+  const unnamed = (invoice.subtotal ?? 0) - sum(lines.map(lineAmount));
   if (unnamed > lines.length / 2) {
-    const discount = Math.max(0, readNumber(invoice.itemDiscount) - sum(lines.map(lineDiscount)));
+    const discount = Math.max(0, (invoice.itemDiscount ?? 0) - sum(lines.map(lineDiscount)));
     lines.push(readLine({ name: "", price: unnamed, discount }, false));
   }
   return lines;
 }
 
 function readLine(line: Partial<InvoiceLine>, classic: boolean): InvoiceLine {
-  const count = readNumber(line.count ?? line.qty) || 1;
-  const price = readNumber(line.price);
-  const discount = readNumber(line.discount);
+  const count = (line.count ?? line.qty ?? 0) || 1;
+  const price = line.price ?? 0;
+  const discount = line.discount ?? 0;
   // a classic row of quantity 0 is stored with the count 1 and adds nothing; that builder rounds each line
   const free = classic && line.total === 0 && Math.round(count * price) > discount;
   return {
@@ -110,7 +110,7 @@ function readLine(line: Partial<InvoiceLine>, classic: boolean): InvoiceLine {
     count,
     qty: count,
     discount,
-    discountPercent: readNumber(line.discountPercent),
+    discountPercent: line.discountPercent ?? 0,
     discMode: line.discMode ?? "fixed",
     note: line.note ?? "",
     showNote: line.showNote !== false,
@@ -122,7 +122,7 @@ export function storedTotals(invoice: Invoice): Totals {
   const worked = totalsOf(linesOf(invoice), {
     discount: invoiceDiscount(invoice),
     taxPercent: taxPercentOf(invoice),
-    roundCut: readNumber(invoice.roundCut),
+    roundCut: invoice.roundCut ?? 0,
   });
   const discounts = isClassic(invoice) ? invoice.itemDiscount : invoice.lineDiscount;
   return {
@@ -181,7 +181,7 @@ export function invoiceForm(invoice: Invoice): InvoiceForm {
     items: linesOf(invoice),
     invDiscount: invoiceDiscount(invoice),
     currency: currencyOf(invoice),
-    jobId: String(invoice.jobId || invoice.linkedJobId || ""),
+    jobId: invoice.jobId || invoice.linkedJobId || "",
   };
 }
 
@@ -198,7 +198,7 @@ export function formTotals(form: InvoiceForm, settings: TotalRules, stored?: Inv
   return totalsOf(form.items, {
     discount: settings.discountEnabled === false ? 0 : form.invDiscount,
     taxPercent: form.taxPercent,
-    roundCut: readNumber(stored?.roundCut),
+    roundCut: stored?.roundCut ?? 0,
   });
 }
 
@@ -280,8 +280,8 @@ function withCustomer(ids: readonly string[], customerId: string): string[] {
 /** The pay state that follows from an invoice's own payments; without any, an edit keeps the user's mark. */
 export function payState(invoice: Invoice, stored?: Invoice | null): PayStatus {
   const total = invoiceWorth(invoice);
-  const paid = readNumber(invoice.paidAmount);
-  const settled = paid + readNumber(invoice.settledDiscount);
+  const paid = invoice.paidAmount ?? 0;
+  const settled = paid + (invoice.settledDiscount ?? 0);
   if (total <= 0 || paid >= total) return "paid";
   if (settled >= total) return "paid_discount";
   if (settled > 0) return "partial";

@@ -1,4 +1,4 @@
-import { faDigits, readNumber } from "../../common/money.ts";
+import { faDigits } from "../../common/money.ts";
 import { isolated } from "../../common/texts.ts";
 import { findJob } from "../jobs/record.ts";
 
@@ -6,6 +6,6 @@ import { findJob } from "../jobs/record.ts";
 export function jobLabel(id: string, untitled: string): string {
   const job = findJob(id);
   if (!job) return `کار #${id.slice(-6)}`;
-  const amount = readNumber(job.amount);
+  const amount = job.amount ?? 0;
   return isolated(job.title || untitled) + (amount ? ` · ${faDigits(amount)} ت` : "");
 }

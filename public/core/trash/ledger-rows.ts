@@ -1,4 +1,3 @@
-import { idText } from "../../common/ids.ts";
 import type { LedgerEntry } from "../../common/records.ts";
 import { AppDB, type PutOptions } from "../db.ts";
 
@@ -11,7 +10,7 @@ export function voidRows(
 ): number {
   let count = 0;
   const rows = AppDB.list("ledger").map((row) => {
-    if (!row || row.voided || !matches(row)) return row;
+    if (row.voided || !matches(row)) return row;
     count++;
     return { ...row, voided: true, voidReason: reason };
   });
@@ -20,23 +19,16 @@ export function voidRows(
 }
 
 export const ofWorker = (id: string) => (row: LedgerEntry) =>
-  idText(row.workerId) === id || (row.refType === "worker" && idText(row.refId) === id);
+  row.workerId === id || (row.refType === "worker" && row.refId === id);
 
-export function voidLedgerForWorker(workerId: string): number {
-  const id = idText(workerId);
-  return id ? voidRows("worker_deleted", ofWorker(id)) : 0;
-}
+export const voidLedgerForWorker = (id: string): number =>
+  id ? voidRows("worker_deleted", ofWorker(id)) : 0;
 
-export function voidLedgerForCustomer(customerId: string): number {
-  const id = idText(customerId);
-  return id ? voidRows("customer_deleted", (row) => idText(row.customerId) === id) : 0;
-}
+export const voidLedgerForCustomer = (id: string): number =>
+  id ? voidRows("customer_deleted", (row) => row.customerId === id) : 0;
 
-export function voidLedgerForRef(refType: string, refId: string): number {
-  const id = idText(refId);
-  if (!id) return 0;
-  return voidRows(`${refType}_deleted`, (row) => row.refType === refType && idText(row.refId) === id);
-}
+export const voidLedgerForRef = (refType: string, id: string): number =>
+  id ? voidRows(`${refType}_deleted`, (row) => row.refType === refType && row.refId === id) : 0;
 
 /** Brings back the rows that the trash itself made void, with the record's present id. */
 export function reviveRows(
@@ -46,7 +38,7 @@ export function reviveRows(
 ): boolean {
   const revive = ({ voidReason: _, ...row }: LedgerEntry) => ({ ...row, ...ids, voided: false });
   const rows = AppDB.list("ledger");
-  const back = (row: LedgerEntry) => row?.voidReason === reason && matches(row);
+  const back = (row: LedgerEntry) => row.voidReason === reason && matches(row);
   if (!rows.some(back)) return true;
   return AppDB.put(
     "ledger",

@@ -1,4 +1,3 @@
-import { idText } from "../../common/ids.ts";
 import type { LedgerEntry } from "../../common/records.ts";
 import { AppDB } from "../db.ts";
 import { storedKeys } from "../whole-store.ts";
@@ -15,7 +14,7 @@ export function cleanOrphanWorkerData(): { removedKeys: number; voided: number; 
   const result = { removedKeys: 0, voided: 0, livingCount: 0 };
   if (!localStorage.getItem("workers") || !isReadable("workers") || AppDB.unreadable("workers"))
     return result;
-  const living = new Set(AppDB.list("workers").map((worker) => idText(worker?.id)));
+  const living = new Set(AppDB.list("workers").map((worker) => worker.id));
   living.delete("");
   result.livingCount = living.size;
   const isGone = (id: string) => id !== "" && !living.has(id);
@@ -42,7 +41,7 @@ function orphanKeys(isGone: (id: string) => boolean): { key: string; id: string 
 }
 
 function workerOf(row: LedgerEntry): string {
-  const id = idText(row.workerId).trim();
+  const id = (row.workerId ?? "").trim();
   if (id) return id;
-  return row.refType === "worker" || WORKER_ROWS.includes(row.type) ? idText(row.refId).trim() : "";
+  return row.refType === "worker" || WORKER_ROWS.includes(row.type) ? (row.refId ?? "").trim() : "";
 }

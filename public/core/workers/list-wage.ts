@@ -40,7 +40,7 @@ function dayPay(day: AttendanceRecord, terms: PayTerms): number {
   const factor = listDayFactor(day) || 1;
   switch (payType) {
     case "per_job":
-      return (day.amount ?? 0) || wage;
+      return day.amount || wage;
     case "custom":
       return variablePay(day, factor, terms);
     case "hourly": {

@@ -1,4 +1,3 @@
-import { sameId } from "../../common/ids.ts";
 import type { Invoice, MediaItem } from "../../common/records.ts";
 import { AppDB } from "../../core/db.ts";
 import { findInvoice } from "../../core/invoices/invoice.ts";
@@ -58,6 +57,6 @@ function saveInvoiceMedia(id: string, media: Invoice["media"]): boolean {
   const invoices = AppDB.list("savedInvoices");
   return AppDB.put(
     "savedInvoices",
-    invoices.map((invoice) => (sameId(invoice?.id, id) ? { ...invoice, media } : invoice)),
+    invoices.map((invoice) => (invoice.id === id ? { ...invoice, media } : invoice)),
   );
 }

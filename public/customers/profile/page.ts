@@ -1,4 +1,4 @@
-import { isRealCustomer, sameId } from "../../common/ids.ts";
+import { isRealCustomer } from "../../common/ids.ts";
 import type { Customer, Invoice, Job, Payment } from "../../common/records.ts";
 import { getText } from "../../common/texts.ts";
 import { customers, findCustomer } from "../../core/customers/customers.ts";
@@ -35,11 +35,10 @@ export const customerPayments = (): readonly Payment[] => AppDB.byCustomer("paym
 export function customerInvoices(): Invoice[] {
   const { id, name } = customer();
   const own = new Set(Accounting.invoicesForCustomer({ id }));
-  const wanted = String(name ?? "").trim();
+  const wanted = (name ?? "").trim();
   return AppDB.list("savedInvoices").filter((invoice) => {
-    if (!invoice) return false;
-    if (own.has(invoice) || invoice.customerIds?.some((other) => sameId(other, id))) return true;
-    const named = !!wanted && !invoice.builder && String(invoice.customerName ?? "").trim() === wanted;
+    if (own.has(invoice) || invoice.customerIds?.includes(id)) return true;
+    const named = !!wanted && !invoice.builder && (invoice.customerName ?? "").trim() === wanted;
     return named && !isRealCustomer(Accounting.invoiceOwner(invoice));
   });
 }

@@ -39,8 +39,8 @@ const show = (change: Partial<typeof shown>): void => void Object.assign(shown, 
 function catalogBack() {
   if (shown.mode === "search") return sheet.close();
   if (!shown.folder) return show({ mode: "search" });
-  const parent = folders().find((folder) => String(folder.id) === shown.folder)?.parentId;
-  show({ folder: parent ? String(parent) : "" });
+  const parent = folders().find((folder) => folder.id === shown.folder)?.parentId;
+  show({ folder: parent || "" });
 }
 
 const sheet = listSheet(
@@ -51,7 +51,7 @@ const sheet = listSheet(
     const { mode, folder, search } = shown;
     const all = folders();
     const browsing = mode === "folders";
-    const open = all.find(({ id }) => String(id) === folder);
+    const open = all.find(({ id }) => id === folder);
     return {
       title: browsing ? (folder ? open?.name || "پوشه" : "پوشهها") : "انتخاب کالا",
       titleId: "catalogTitle",
@@ -95,11 +95,10 @@ function foundItems(all: Folder[]) {
   );
 }
 
-const itemsOf = (folder?: Folder): Item[] =>
-  Array.isArray(folder?.items) ? folder.items.filter(Boolean) : [];
+const itemsOf = (folder?: Folder): Item[] => folder?.items ?? [];
 
 function folderRows(all: Folder[], open?: Folder) {
-  const inside = (id: string) => all.filter((folder) => String(folder.parentId || "") === id);
+  const inside = (id: string) => all.filter((folder) => (folder.parentId || "") === id);
   return [
     ...inside(shown.folder).map((folder) => () => {
       const inner = inside(folder.id).length;

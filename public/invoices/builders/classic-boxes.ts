@@ -1,6 +1,5 @@
 import { html, type TemplateResult } from "lit-html";
 import { jalaliMonthDays } from "../../common/jalali.ts";
-import { readNumber } from "../../common/money.ts";
 import { compare } from "../../common/order.ts";
 import type { Job, PayStatus } from "../../common/records.ts";
 import { changeCustomer, findCustomer } from "../../core/customers/customers.ts";
@@ -75,11 +74,10 @@ function openJob(): void {
   openJobPicker({
     jobId: form.jobId,
     jobs: [...AppDB.list("jobs")].sort(
-      (a, b) => own(b) - own(a) || compare(String(b.createdAt ?? ""), String(a.createdAt ?? "")),
+      (a, b) => own(b) - own(a) || compare(b.createdAt ?? "", a.createdAt ?? ""),
     ),
     untitled: "کار",
-    detail: (job) =>
-      dotted(jobCustomer(job) || job.guestName || "—", `${latin(readNumber(job.amount))} تومان`),
+    detail: (job) => dotted(jobCustomer(job) || job.guestName || "—", `${latin(job.amount ?? 0)} تومان`),
     none: () => "کاری یافت نشد",
     picked(jobId) {
       if (!jobId) return unlink();

@@ -1,5 +1,5 @@
 import { isRealCustomer } from "../../common/ids.ts";
-import { readNumber, toman } from "../../common/money.ts";
+import { toman } from "../../common/money.ts";
 import { compare } from "../../common/order.ts";
 import type { Job } from "../../common/records.ts";
 import { AppDB } from "../../core/db.ts";
@@ -44,13 +44,13 @@ function offeredJobs(): AnyJob[] {
   const own = (job: AnyJob) => (customerId && job.customerId === customerId ? 1 : 0);
   const day = (job: AnyJob) => String(job.scheduledAt || job.createdAt || job.date || "");
   return AppDB.list("jobs")
-    .filter((job) => job && job.status !== "cancelled" && job.kind !== "appointment")
+    .filter((job) => job.status !== "cancelled" && job.kind !== "appointment")
     .filter((job) => !owners.size || owners.has(job.customerId ?? ""))
     .sort((a, b) => own(b) - own(a) || compare(day(b), day(a)));
 }
 
 function detail(job: AnyJob): unknown {
-  const amount = readNumber(job.amount);
+  const amount = job.amount ?? 0;
   return dotted(
     amount ? toman(amount) : "",
     jobCustomer(job) || job.guestName,

@@ -27,11 +27,11 @@ export type PrintSettings = Partial<InvoiceSettings>;
  */
 export function printedTotals(invoice: Invoice, settings: PrintSettings): Totals {
   const stored = withinReach(storedTotals(invoice));
-  if (readNumber(invoice.total)) return stored;
+  if (invoice.total) return stored;
 
   const rest = Math.max(0, stored.subtotal - stored.lineDiscount - stored.discount);
-  const percent = readNumber(invoice.taxPercent) || readNumber(settings.taxPercent);
-  const tax = settings.taxEnabled ? readNumber(invoice.tax) || Math.round((rest * percent) / 100) : 0;
+  const percent = invoice.taxPercent || readNumber(settings.taxPercent);
+  const tax = settings.taxEnabled ? invoice.tax || Math.round((rest * percent) / 100) : 0;
   const cut = stored.roundCut || (settings.roundEnabled ? readNumber(settings.roundAmount) : 0);
   const roundCut = Math.min(cut, rest + tax);
   return { ...stored, tax, roundCut, total: rest + tax - roundCut };
@@ -130,7 +130,7 @@ const STATUS_LABELS: Record<string, string> = {
 };
 
 export function statusLabel(invoice: Invoice): string {
-  const status = String(invoice.status || invoice.payStatus || "");
+  const status = invoice.status || invoice.payStatus || "";
   const code = status.trim().toLowerCase();
   if (!code) return "—";
   return own(STATUS_LABELS, code) ?? (/[\u0600-\u06ff]/.test(status) ? status : UNPAID);

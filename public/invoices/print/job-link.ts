@@ -1,6 +1,6 @@
 import { html } from "lit-html";
 import { live } from "lit-html/directives/live.js";
-import { isRealCustomer, sameId } from "../../common/ids.ts";
+import { isRealCustomer } from "../../common/ids.ts";
 import { formatDate } from "../../common/jalali.ts";
 import { faDigits } from "../../common/money.ts";
 import { newestFirst } from "../../common/order.ts";
@@ -38,8 +38,8 @@ const STATUSES: Record<string, string> = {
 /** The jobs that an invoice may belong to: its customer's and nobody's, the newest first. */
 function jobsFor({ customerId }: Invoice): Job[] {
   const fits = (job: Job) =>
-    !isRealCustomer(customerId) || !isRealCustomer(job.customerId) || sameId(job.customerId, customerId);
-  const jobs = AppDB.list("jobs").filter((job) => job && job.status !== "cancelled" && fits(job));
+    !isRealCustomer(customerId) || !isRealCustomer(job.customerId) || job.customerId === customerId;
+  const jobs = AppDB.list("jobs").filter((job) => job.status !== "cancelled" && fits(job));
   return newestFirst(jobs, ({ createdAt }) => createdAt);
 }
 

@@ -33,7 +33,7 @@ const ORDERS: Record<string, Order> = {
 /** Where an invoice stands takes the ledger to tell: it is asked for every invoice only where the choice needs it. */
 export function listedInvoices(filter: InvoiceFilter, sort: string): Invoice[] {
   const today = todayUtc();
-  const invoices = filter === "open" ? openInvoices() : AppDB.list("savedInvoices").filter(Boolean);
+  const invoices = filter === "open" ? openInvoices() : AppDB.list("savedInvoices");
   const every = filter === "all" || filter === "open";
   if (every && sort !== "status") return invoices.sort(ORDERS[sort] ?? newestFirst);
 

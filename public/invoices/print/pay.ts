@@ -40,7 +40,7 @@ function correctPayment(invoiceId: string, changed: () => void): void {
     alert("پرداختی ثبت نشده. در صورت نیاز از پروفایل مشتری واریزی ثبت کن.");
     return;
   }
-  const typed = prompt("مبلغ جدید (تومان)", String(readNumber(payment.amount)));
+  const typed = prompt("مبلغ جدید (تومان)", String(payment.amount));
   if (typed === null) return;
   const amount = readNumber(typed);
   if (amount <= 0) {

@@ -32,7 +32,7 @@ const calendarDay = (job: CalendarJob): string =>
 
 /** Every day with activity, from one pass over the jobs. */
 export function activityByDay(today: string): Map<string, DayActivityEntry[]> {
-  const names = new Map(AppDB.list("workers").map(({ id, name }) => [String(id), name || String(id)]));
+  const names = new Map(AppDB.list("workers").map(({ id, name }) => [id, name || id]));
   const days = new Map<string, Map<string, DayActivityEntry>>();
   const on = (day: string, job: CalendarJob): DayActivityEntry => {
     const entries = days.get(day) ?? new Map<string, DayActivityEntry>();
@@ -70,12 +70,12 @@ export function activityByDay(today: string): Map<string, DayActivityEntry[]> {
 const workersOf = (workDay: WorkDay, names: Map<string, string>): string[] =>
   normalizeDayAssignments(workDay)
     .filter(({ workerId }) => workerId)
-    .map(({ workerId, workerName }) => names.get(String(workerId)) || workerName || String(workerId));
+    .map(({ workerId, workerName }) => names.get(workerId) || workerName || workerId);
 
 /** What is under way leads, then logged work; within these the latest first. */
 function byWeight(a: DayActivityEntry, b: DayActivityEntry): number {
   const weight = ({ inProgress, worklog }: DayActivityEntry) => (inProgress ? 0 : worklog ? 1 : 2);
-  const date = ({ job }: DayActivityEntry) => String(job.scheduledAt || job.createdAt || "");
+  const date = ({ job }: DayActivityEntry) => job.scheduledAt || job.createdAt || "";
   return weight(a) - weight(b) || compare(date(b), date(a));
 }
 
