@@ -125,8 +125,8 @@ test("where the store has no room the form stays with its content, and no page o
   }
 });
 
-test("several customers are deleted together or not at all, and one message says so", async () => {
-  const { page, dialogs } = await open("customers", { store });
+test("where the trash has no room, several customers go for good together, or none does", async () => {
+  const { page, dialogs } = await open("customers", { store, answers: [true, false, true, true] });
   await page.click("[data-key]", { button: "right" });
   await page.click("[data-action=select]");
   await page.click("[data-key] >> nth=1");
@@ -136,6 +136,12 @@ test("several customers are deleted together or not at all, and one message says
   await until(() => dialogs.length > 1);
   await page.clock.runFor(200);
   assert.equal(dialogs.length, 2, dialogs.join());
+  assert.match(dialogs[1]!, /سطل زباله جا ندارد.*\n.*برای همیشه/);
   assert.deepEqual(await records(page), before);
   assert.equal(await page.locator("[data-key].selected").count(), 2);
+
+  await page.click("#bulkDelete");
+  await page.waitForFunction(() => localStorage.getItem("customers") === "[]");
+  assert.equal(await page.evaluate(() => localStorage.getItem("appTrash")), null);
+  assert.equal(dialogs.length, 4, dialogs.join());
 });

@@ -38,13 +38,15 @@ class MemoryStore {
 }
 
 export const phone = new MemoryStore();
-/** The texts of the alerts shown since the last `seed`. */
+/** The texts of the alerts and questions shown since the last `seed`. */
 export const alerts: string[] = [];
 
 Object.assign(globalThis, {
   localStorage: phone,
   sessionStorage: new MemoryStore(),
   alert: (text: string) => void alerts.push(text),
+  // declined, but where a test answers otherwise
+  confirm: (text: string) => !alerts.push(text),
 });
 
 /** The store as records come into it from older versions and other devices: of any shape, under any key. */

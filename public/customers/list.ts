@@ -4,7 +4,6 @@ import { pictureAddress } from "../common/picture-address.ts";
 import type { Customer } from "../common/records.ts";
 import { customers, findCustomer, sortCustomers } from "../core/customers/customers.ts";
 import { saveCustomers } from "../core/customers/save.ts";
-import { AppDB } from "../core/db.ts";
 import { onBack } from "../shell/back-nav.ts";
 import { callNumber, openCustomer } from "../shell/links.ts";
 import { byId } from "../ui/dom.ts";
@@ -144,7 +143,9 @@ async function bulkDelete(): Promise<void> {
   if (!confirm(question)) return;
   const { AppTrash } = await loadSheets();
   const chosen = [...selected].map(findCustomer).filter((customer) => !!customer);
-  const deleted = AppDB.atomically(() => chosen.every((customer) => !!AppTrash.softDeleteCustomer(customer)));
+  const deleted = AppTrash.deleting(() =>
+    chosen.every((customer) => !!AppTrash.softDeleteCustomer(customer)),
+  );
   if (deleted) exitSelectMode();
 }
 

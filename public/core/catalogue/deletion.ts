@@ -1,5 +1,4 @@
-import { AppDB } from "../db.ts";
-import { AppTrash } from "../trash/trash.ts";
+import { AppTrash, deleting } from "../trash/trash.ts";
 import { takeOut } from "./changes.ts";
 import { changeSpace, type Space } from "./spaces.ts";
 
@@ -10,7 +9,7 @@ export function deleteEntries(
   itemIds: Iterable<string>,
   label: string,
 ): boolean {
-  return AppDB.atomically(() => {
+  return !!deleting(() => {
     let batch: ReturnType<typeof takeOut> | undefined;
     // out of the list first: that makes the room which the trash needs
     const removed = changeSpace(space, (cats) => {

@@ -40,10 +40,36 @@ interface Wage {
 }
 
 const MAX_ENTRIES = 300;
+const NO_ROOM = "حافظه دستگاه پر است و سطل زباله جا ندارد.\nبرای همیشه حذف شود؟ دیگر قابل برگشت نیست.";
+
+/** While true, what is deleted is not kept in the trash. */
+let forGood = false;
+
+/**
+ * Runs a step that deletes, whole or not at all. Where the store has no room for what the trash would keep, the user is
+ * asked whether it may go for good.
+ */
+export function deleting<T>(work: () => T): T | null {
+  let isDone = false;
+  const run = (refused?: string) =>
+    AppDB.atomically(() => {
+      const result = work();
+      isDone = !!result;
+      return result;
+    }, refused);
+  const result = run("");
+  if (result || !isDone || !confirm(NO_ROOM)) return result;
+  forGood = true;
+  try {
+    return run();
+  } finally {
+    forGood = false;
+  }
+}
 
 /**
  * Files a record in the trash while `remove` takes it out of its stores. Null when either could not be stored: then
- * nothing is deleted, and the user has been told.
+ * nothing is deleted, and the user knows.
  */
 function moveToTrash(
   type: string,
@@ -63,10 +89,11 @@ function moveToTrash(
     deletedAt: now,
     expiresAt: now + TTL_MS,
   };
-  return AppDB.atomically(() => {
+  return deleting(() => {
     // the removal comes first: it makes the room that the entry needs
     const changes: unknown = remove?.();
     if (changes) entry.payload.changes = changes as Changes;
+    if (forGood) return entry;
     const entries = [entry, ...stored().filter(isLive)].slice(0, MAX_ENTRIES);
     return AppDB.put("appTrash", entries) ? entry : null;
   });
@@ -173,6 +200,7 @@ function clean(): void {
 
 export const AppTrash = {
   TTL_MS,
+  deleting,
   softDelete,
   softDeleteWorker,
   softDeleteCustomer,
