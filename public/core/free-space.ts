@@ -53,6 +53,10 @@ const STEPS: readonly (readonly [key: string, strip: Strip | null])[] = [
   ["savedInvoices", (value) => stripPictures(value)],
 ];
 
+/** These are written first where all is written anew: the rest then finds its room. */
+export const givesRoom = (key: string): boolean =>
+  key === "chatUnsent" || STEPS.some(([name]) => name === key);
+
 /**
  * Clears step by step until there is `enough` room, which `wanted` characters should be; answers the number of
  * characters cleared. `changed` is told each key that was written anew.

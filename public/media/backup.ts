@@ -196,13 +196,30 @@ function restore(file: unknown): void {
     ) && confirm("تأیید نهایی: دادههای فعلی پاک میشوند.");
   if (!sure) return;
   try {
-    const count = restoreBackup(backup);
+    const lessened = new Set<string>();
+    const count = restoreBackup(backup, lessened);
     closeSheet(PANEL);
-    alert(`بازیابی انجام شد.\n${count} کلید بارگذاری شد.\nصفحه تازه میشود.`);
+    alert(`بازیابی انجام شد.\n${count} کلید بارگذاری شد.\n${givenUp(lessened)}صفحه تازه میشود.`);
     setTimeout(() => location.reload(), 300);
   } catch (error) {
     alert(`بازیابی ناموفق:\n${messageOf(error)}`);
   }
+}
+
+const HOLDERS: Record<string, string> = {
+  payments: "واریزیها",
+  ledger: "واریزیها",
+  jobs: "کارها",
+  savedInvoices: "فاکتورها",
+  portfolio: "نمونه کارها",
+  appChatMessages: "گفتگوها",
+};
+
+/** Empty where nothing went but what can be fetched again. */
+function givenUp(keys: ReadonlySet<string>): string {
+  const places = new Set([...keys].flatMap((key) => HOLDERS[key] ?? []));
+  if (!places.size) return "";
+  return `حافظه دستگاه کم بود؛ بعضی عکسها و فایلهای ${[...places].join("، ")} جا نشد. خود فایل پشتیبان را نگه دارید.\n`;
 }
 
 export const AppBackup = { exportFull, importPick, importFile, buildPayload };

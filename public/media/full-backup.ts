@@ -73,8 +73,11 @@ export function checkBackup(file: unknown): CheckedBackup {
   };
 }
 
-/** Replaces all records by those of the file; the number of keys written. Throws with everything as it was. */
-export function restoreBackup({ texts }: CheckedBackup): number {
+/**
+ * Replaces all records by those of the file; the number of keys written. Throws with everything as it was. `lessened`
+ * gets the keys whose pictures were given up for room.
+ */
+export function restoreBackup({ texts }: CheckedBackup, lessened = new Set<string>()): number {
   const own = [...SESSION_KEYS];
   // a session is only ever sent to the server that it came from
   if (SESSION_KEYS.some((key) => localStorage.getItem(key))) own.push(SERVER_KEY);
@@ -83,7 +86,7 @@ export function restoreBackup({ texts }: CheckedBackup): number {
   // file is the older state that the service brings up to date
   if (localStorage.getItem(EXCHANGED_KEY)) wanted.delete(EXCHANGED_KEY);
   const workshop = AppDB.get(EXCHANGED);
-  replaceStore(wanted, (key) => key === HISTORY_KEY || own.includes(key));
+  replaceStore(wanted, (key) => key === HISTORY_KEY || own.includes(key), lessened);
   noteRestored(workshop);
   return wanted.size;
 }

@@ -53,6 +53,30 @@ test("a backup that does not fit leaves the store exactly as it was", () => {
   assert.deepEqual(contents(), before);
 });
 
+test("a full phone's backup also fits beside a session, at the cost of old pictures and never of amounts", () => {
+  const proofImage = "data:image/jpeg;base64,".padEnd(2000, "A");
+  const payments = [1, 2, 3, 4].map((id) => ({ id: `p${id}`, amount: id, proofImage }));
+  seed({ customers: [{ id: "c" }], payments, workers: [{ id: "w" }] });
+  const backup = checkBackup(JSON.parse(JSON.stringify(buildPayload())));
+  const limit = phone.size();
+  seed({ pelmaro_session: "a session of this phone" });
+  phone.limit = limit;
+  const lessened = new Set<string>();
+  assert.equal(restoreBackup(backup, lessened), 3);
+  assert.deepEqual([...lessened], ["payments"]);
+  assert.deepEqual(
+    AppDB.list("payments").map((payment) => [payment.amount, !!payment.proofImage]),
+    [
+      [1, false],
+      [2, false],
+      [3, true],
+      [4, true],
+    ],
+  );
+  assert.deepEqual(AppDB.list("workers"), [{ id: "w" }]);
+  assert.equal(phone.getItem("pelmaro_session"), "a session of this phone");
+});
+
 test("a key that cannot be read fails the backup", () => {
   seed({ customers: "[]" });
   const { getItem } = phone;
