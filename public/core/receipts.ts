@@ -1,5 +1,5 @@
 import { invoiceWorth } from "../common/currency.ts";
-import { idText, isRealCustomer, newId, sameId, takenIn } from "../common/ids.ts";
+import { idText, isRealCustomer, newId, takenIn } from "../common/ids.ts";
 import { newestFirst } from "../common/order.ts";
 import type { Invoice, LedgerEntry, Payment, PaymentAllocation } from "../common/records.ts";
 import { AppDB } from "./db.ts";
@@ -17,7 +17,7 @@ const payments = (): Payment[] => AppDB.list("payments");
 const storeChanged = (payment: Payment): boolean =>
   AppDB.put(
     "payments",
-    payments().map((one) => (one?.id === payment.id ? payment : one)),
+    payments().map((one) => (one.id === payment.id ? payment : one)),
   );
 
 /** The labels of the payment methods, in the order of the lists. */
@@ -126,7 +126,7 @@ function claimInvoices(customerId: string, allocations: readonly PaymentAllocati
 /** An invoice without a customer has no account: what is paid on it is kept on the invoice itself. */
 function markInvoices(allocations: readonly PaymentAllocation[] = [], sign: 1 | -1): boolean {
   const invoices = AppDB.list("savedInvoices").map((invoice) => {
-    const shares = allocations.filter(({ type, refId }) => type === "invoice" && sameId(refId, invoice?.id));
+    const shares = allocations.filter(({ type, refId }) => type === "invoice" && refId === invoice.id);
     if (!shares.length) return invoice;
     const after = (stored = 0, amount: (share: PaymentAllocation) => number) =>
       Math.max(
@@ -175,7 +175,7 @@ export function editPayment(id: string, change: PaymentChange): Payment | null {
     const resize = (shares: PaymentAllocation[] = []) =>
       before > 0 && amount !== before ? resized(shares, amount, before) : shares;
     if (old.allocations) payment.allocations = resize(old.allocations).map(withRestForgiven);
-    const booked = idText(old.customerId) !== "";
+    const booked = old.customerId !== "";
     if (booked) payment.ledgerId = ledgerIdOf(old);
     const stored = booked
       ? changeRow(payment, amount, amount !== before, resize)
@@ -218,7 +218,7 @@ function withRestForgiven(share: PaymentAllocation): PaymentAllocation {
 const asOn =
   ({ allocations = [] }: Payment) =>
   (share: PaymentAllocation): PaymentAllocation => {
-    const own = allocations.find(({ type, refId }) => type === share.type && sameId(refId, share.refId));
+    const own = allocations.find(({ type, refId }) => type === share.type && refId === share.refId);
     return share.settlement === "discount" && own ? { ...share, discountAmount: own.discountAmount } : share;
   };
 
@@ -227,7 +227,7 @@ type RowOwner = Pick<Payment, "id" | "customerId" | "ledgerId">;
 const rowOf = (payment: RowOwner): LedgerEntry | undefined =>
   Accounting.standingLedger(payment.customerId).find(
     ({ type, id, paymentId }) =>
-      type === "payment" && (id === ledgerIdOf(payment) || sameId(paymentId, payment.id)),
+      type === "payment" && (id === ledgerIdOf(payment) || paymentId === payment.id),
   );
 
 /** How much of a receipt pays a job, how much is bound to other documents, and its tip; the rest is credit. */
@@ -280,7 +280,7 @@ export function removePayment({ id, ledgerId }: Pick<Payment, "id" | "ledgerId">
   return AppDB.atomically(() => {
     const payment = findPayment(id);
     if (payment && !payment.customerId && !markInvoices(payment.allocations, -1)) return false;
-    const left = payments().filter((one) => !sameId(one?.id, id));
+    const left = payments().filter((one) => one.id !== id);
     if (payment && !AppDB.put("payments", left)) return false;
     return Accounting.voidPaymentEntry(ledgerId || payment?.ledgerId || `led_${id}`, id);
   });
@@ -288,7 +288,7 @@ export function removePayment({ id, ledgerId }: Pick<Payment, "id" | "ledgerId">
 
 /** The receipts that name a document, in stored order. */
 export const paymentsOn = (type: PaymentAllocation["type"], id: unknown): Payment[] =>
-  payments().filter((payment) => payment && names(payment, type, idText(id)));
+  payments().filter((payment) => names(payment, type, idText(id)));
 
 function names(
   { invoiceId, jobId, allocations }: Pick<Payment, "invoiceId" | "jobId" | "allocations">,
@@ -297,7 +297,7 @@ function names(
 ): boolean {
   return (
     idText(type === "job" ? jobId : invoiceId) === id ||
-    !!allocations?.some((share) => share?.type === type && idText(share.refId) === id)
+    !!allocations?.some((share) => share.type === type && share.refId === id)
   );
 }
 
@@ -317,7 +317,7 @@ export function paymentsOfJob(jobId: string, customerId: unknown): Payment[] {
     }
     const { amount, date, method, note, proofImage } = row;
     const id = row.paymentId || row.id;
-    const customer = idText(row.customerId);
+    const customer = row.customerId ?? "";
     listed.push({
       id,
       amount,

@@ -203,7 +203,7 @@ const documentsPaid = (payment: PaymentLike): string[] =>
 
 function claimRows(customerId: string, rows: readonly LedgerEntry[]): void {
   if (!rows.length) return;
-  const claimed = new Set(rows.map((row) => idText(row.paymentId)));
+  const claimed = new Set(rows.map((row) => row.paymentId ?? ""));
   for (const row of rows) {
     changed(row);
     row.customerId = customerId;
@@ -211,7 +211,7 @@ function claimRows(customerId: string, rows: readonly LedgerEntry[]): void {
   }
   touchGroups("ledger");
   for (const payment of records("payments")) {
-    if (!payment || !claimed.has(idText(payment.id))) continue;
+    if (!claimed.has(payment.id)) continue;
     payment.customerId = customerId;
     touchGroups("payments");
   }
@@ -219,12 +219,10 @@ function claimRows(customerId: string, rows: readonly LedgerEntry[]): void {
 
 /** Receipts on invoices that have no customer: the ledger has no rows for them, the invoice itself says what is paid. */
 const unbookedPayments = derived(["payments"], () => {
-  const candidates = records("payments").filter(
-    (payment) => payment && !payment.customerId && !payment.ledgerId,
-  );
+  const candidates = records("payments").filter((payment) => !payment.customerId && !payment.ledgerId);
   if (!candidates.length) return candidates;
-  const booked = new Set(activeLedger(ANON).map((row) => idText(row.paymentId)));
-  return candidates.filter((payment) => !booked.has(idText(payment.id)));
+  const booked = new Set(activeLedger(ANON).map((row) => row.paymentId ?? ""));
+  return candidates.filter((payment) => !booked.has(payment.id));
 });
 
 function chargeOfJob(job: Job): Charge {
@@ -250,7 +248,7 @@ const chargeOfInvoice = (invoice: Invoice): Charge => ({
 /** The document's row is its first active one, else its first voided one; any other is void, whoever's it is. */
 function writeCharge(customerId: string, { refType, refId, amount, date, note }: Charge): void {
   const rows = chargesOf(refType, refId);
-  const own = rows.filter((row) => idText(row.customerId) === customerId);
+  const own = rows.filter((row) => row.customerId === customerId);
   const row = own.find((candidate) => !candidate.voided) ?? own.find(isStanding) ?? own[0];
   for (const other of rows) if (isStanding(other) && (other !== row || amount <= 0)) voidRow(other);
   if (amount <= 0) return;

@@ -100,7 +100,7 @@ export const discountsForCustomer = (customer: CustomerRef) =>
     }));
 
 const activeRow = (type: LedgerEntry["type"], id: unknown): LedgerEntry | undefined =>
-  records("ledger").find((row) => row?.type === type && !row.voided && row.id === id);
+  records("ledger").find((row) => row.type === type && !row.voided && row.id === id);
 
 export const convertBonusToCredit = (bonusId: string): LedgerEntry | null =>
   change<LedgerEntry | null>(() => {
@@ -161,11 +161,11 @@ function shrink(payment: LedgerEntry, take: number): void {
 function raiseTips(taken: ReadonlyMap<LedgerEntry, number>): void {
   const takes = new Map<string, number>();
   for (const [row, take] of taken) {
-    takes.set(idText(row.id), take);
-    takes.set(idText(row.paymentId) || idText(row.id).replace(/^led_/, ""), take);
+    takes.set(row.id, take);
+    takes.set(row.paymentId || `${row.id}`.replace(/^led_/, ""), take);
   }
   for (const payment of records("payments")) {
-    const take = payment && (takes.get(idText(payment.id)) ?? takes.get(idText(payment.ledgerId)));
+    const take = takes.get(payment.id) ?? takes.get(payment.ledgerId ?? "");
     if (!take) continue;
     payment.tipAmount = (payment.tipAmount ?? 0) + take;
     touch("payments");

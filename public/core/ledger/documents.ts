@@ -1,5 +1,5 @@
 import { invoiceWorth } from "../../common/currency.ts";
-import { idText, isRealCustomer, sameId } from "../../common/ids.ts";
+import { idText, isRealCustomer } from "../../common/ids.ts";
 import type { Customer, Invoice, Job } from "../../common/records.ts";
 import { AppDB } from "../db.ts";
 import { derived, records } from "./store.ts";
@@ -15,14 +15,14 @@ export type DocumentType = "invoice" | "job";
 
 const storedCustomers = derived(
   ["customers"],
-  () => new Set(records("customers").map((customer) => idText(customer?.id))),
+  () => new Set(records("customers").map((customer) => customer.id)),
 );
 
 const customers = derived(["customers"], () => {
   const ids = new Set<string>();
   const byName = new Map<string, string | null>();
   for (const customer of records("customers")) {
-    const id = idText(customer?.id);
+    const id = customer.id;
     if (!id) continue;
     ids.add(id);
     const name = nameOf(customer.name);
@@ -30,7 +30,7 @@ const customers = derived(["customers"], () => {
     if (name) byName.set(name, byName.has(name) ? null : id);
   }
   // a deleted customer keeps his account: its debts are not those of a namesake
-  for (const row of records("ledger")) if (isRealCustomer(row?.customerId)) ids.add(idText(row.customerId));
+  for (const row of records("ledger")) if (isRealCustomer(row.customerId)) ids.add(row.customerId);
   return { ids, byName };
 });
 
@@ -39,10 +39,9 @@ const nameOf = (name: unknown): string => String(name ?? "").trim();
 const jobsView = derived(["jobs"], () => {
   const view = { byId: new Map<string, Job>(), ofCustomer: new Map<string, Job[]>() };
   for (const job of records("jobs")) {
-    if (!job) continue;
-    const id = idText(job.id);
+    const id = job.id;
     if (id && !view.byId.has(id)) view.byId.set(id, job);
-    addTo(view.ofCustomer, idText(job.customerId), job);
+    addTo(view.ofCustomer, job.customerId ?? "", job);
   }
   return view;
 });
@@ -50,8 +49,7 @@ const jobsView = derived(["jobs"], () => {
 const invoicesView = derived(["savedInvoices"], () => {
   const view = { byId: new Map<string, Invoice>(), ofJob: new Map<string, Invoice[]>() };
   for (const invoice of records("savedInvoices")) {
-    if (!invoice) continue;
-    const id = idText(invoice.id);
+    const id = invoice.id;
     if (id && !view.byId.has(id)) view.byId.set(id, invoice);
     const job = linkedJobId(invoice);
     if (job) addTo(view.ofJob, job, invoice);
@@ -87,14 +85,14 @@ export const documentsComplete = (): boolean =>
  * nobody's, whatever name was written on it.
  */
 export function invoiceOwner(invoice: Invoice): string {
-  const id = idText(invoice.customerId);
+  const id = invoice.customerId ?? "";
   // nearly every invoice ends here, without a look at the whole ledger
   if (id && storedCustomers().has(id)) return id;
   const { ids, byName } = customers();
   if (ids.has(id)) return id;
   if (!isRealCustomer(id)) {
     const host = findJob(linkedJobId(invoice))?.customerId;
-    if (isRealCustomer(host)) return idText(host);
+    if (isRealCustomer(host)) return host;
   }
   if (AppDB.unreadable("customers")) return id;
   // only the ledger would know a deleted customer
@@ -104,7 +102,7 @@ export function invoiceOwner(invoice: Invoice): string {
 }
 
 export function documentOwner(type: unknown, id: unknown): string {
-  if (type === "job") return idText(findJob(id)?.customerId);
+  if (type === "job") return findJob(id)?.customerId ?? "";
   const invoice = findInvoice(id);
   return invoice ? invoiceOwner(invoice) : "";
 }
@@ -115,7 +113,7 @@ export const invoicesForCustomer = (customer: CustomerRef): Invoice[] =>
   (customer?.id && invoicesByOwner().get(idText(customer.id))) || [];
 
 export const linkedJobId = (invoice?: Invoice | null): string | null =>
-  idText(invoice?.jobId) || idText(invoice?.linkedJobId) || null;
+  invoice?.jobId || invoice?.linkedJobId || null;
 
 /** All invoices linked to a job, separate ones and those of other customers included. */
 export const findInvoicesForJob = (jobId: unknown): Invoice[] =>
@@ -154,7 +152,7 @@ export const invoicesUnderJob = (job: Job): Invoice[] =>
 function isUnderJob(invoice: Invoice, job: Job): boolean {
   if (invoiceIsSeparate(invoice)) return false;
   const owner = invoiceOwner(invoice);
-  return isRealCustomer(owner) ? sameId(owner, job.customerId) : !isRealCustomer(job.customerId);
+  return isRealCustomer(owner) ? owner === job.customerId : !isRealCustomer(job.customerId);
 }
 
 /** True when the job carries the invoice's debt, so that the invoice charges nothing itself. */

@@ -41,13 +41,13 @@ export function book(): Book {
       ids: null,
       paid: new Map(),
     };
-    for (const row of rows) if (row) addTo(current.ofCustomer, idText(row.customerId), row);
+    for (const row of rows) addTo(current.ofCustomer, row.customerId ?? "", row);
   }
   return current;
 }
 
 function idsOf(entered: Book): Set<string> {
-  entered.ids ??= new Set(entered.rows.map((row) => idText(row?.id)));
+  entered.ids ??= new Set(entered.rows.map((row) => row.id));
   return entered.ids;
 }
 
@@ -62,7 +62,7 @@ function chargesIn(entered: Book): Map<string, LedgerEntry[]> {
 }
 
 function enterCharge(charges: Map<string, LedgerEntry[]>, row: LedgerEntry): void {
-  if (row.type === "charge" && row.refId) addTo(charges, idText(row.refId), row);
+  if (row.type === "charge" && row.refId) addTo(charges, row.refId, row);
 }
 
 /** One change of the ledger: all that it touches is stored together, else `refused` is answered and nothing changed. */
@@ -100,8 +100,8 @@ export function addEntry(row: NewEntry, prefix = "led"): LedgerEntry {
   entered.rows.push(entry);
   touchAdded("ledger", entry);
   entered.length++;
-  addTo(entered.ofCustomer, idText(entry.customerId), entry);
-  entered.ids?.add(idText(entry.id));
+  addTo(entered.ofCustomer, entry.customerId ?? "", entry);
+  entered.ids?.add(entry.id);
   if (entered.charges) enterCharge(entered.charges, entry);
   changed(entry);
   return entry;
@@ -110,7 +110,7 @@ export function addEntry(row: NewEntry, prefix = "led"): LedgerEntry {
 /** Marks a row changed in place. */
 export function changed(row: LedgerEntry): void {
   if (!isTouched("ledger", row)) touch("ledger");
-  book().paid.delete(idText(row.customerId));
+  book().paid.delete(row.customerId ?? "");
 }
 
 export function voidRow(row: LedgerEntry, reason?: string): void {
@@ -137,7 +137,7 @@ export function reviveRow(row: LedgerEntry): void {
 
 export const voidEntry = (id: unknown): boolean =>
   change(() => {
-    for (const row of idText(id) ? records("ledger") : []) if (sameId(row?.id, id)) voidRow(row);
+    for (const row of idText(id) ? records("ledger") : []) if (sameId(row.id, id)) voidRow(row);
     return true;
   }, false);
 

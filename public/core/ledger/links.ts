@@ -28,7 +28,7 @@ const partiesOf = (type: DocumentType, id: string): string[] => [
   documentOwner(type, id),
   ...chargesOf(type, id)
     .filter(isStanding)
-    .map((row) => idText(row.customerId)),
+    .map((row) => row.customerId ?? ""),
 ];
 
 export const recordChargeForInvoice = (invoice: Invoice): boolean =>
@@ -125,7 +125,7 @@ export function saveInvoice(invoice: Invoice, choice?: LinkChoice): Invoice | nu
     if (before && isRealCustomer(former[0]) && !isRealCustomer(invoiceOwner(saved))) {
       // what he paid stays with him; what nobody in particular had paid goes back with the invoice, to where rows stand
       Object.assign(saved, { paidAmount: 0, settledDiscount: 0, status: "unpaid" });
-      if (wasPaidByNobody(idText(former[0]), saved.id)) saved.customerId = ANON;
+      if (wasPaidByNobody(former[0], saved.id)) saved.customerId = ANON;
     }
     if (share?.isWithin && choice === "keep") left = takeOut(share, invoice.id);
     delete saved._jobAmount;
@@ -150,7 +150,7 @@ export function saveInvoice(invoice: Invoice, choice?: LinkChoice): Invoice | nu
 
 /** The job and the invoice charge different customers: in the job's amount the invoice would be owed twice. */
 const isAnothers = ({ customerId }: Partial<Invoice>, job: Job): boolean =>
-  isRealCustomer(customerId) && isRealCustomer(job.customerId) && !sameId(customerId, job.customerId);
+  isRealCustomer(customerId) && isRealCustomer(job.customerId) && customerId !== job.customerId;
 
 /** Links a stored invoice to a job by the user's choice; as `saveInvoice`. */
 export function linkInvoiceByChoice(invoiceId: unknown, jobId: string, choice: LinkChoice): Invoice | null {

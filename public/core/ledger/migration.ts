@@ -25,7 +25,7 @@ let broken = false;
 
 export function ledgerVersion(): number {
   const stored = AppDB.get(VERSION_KEY, 0);
-  return typeof stored === "number" ? stored : Number.parseInt(String(stored), 10) || 0;
+  return typeof stored === "number" ? stored : Number.parseInt(stored, 10) || 0;
 }
 
 /**
@@ -70,9 +70,9 @@ export function migrateIfNeeded(): boolean {
 export function resetAndMigrate(): boolean {
   if (!documentsComplete()) return false;
   const bonuses = records("customerBonuses");
-  const known = new Set(bonuses.map((bonus) => idText(bonus.id)));
+  const known = new Set(bonuses.map((bonus) => bonus.id ?? ""));
   const tips = records("ledger")
-    .filter((row) => row?.type === "bonus" && !row.voided && !known.has(idText(row.id)))
+    .filter((row) => row.type === "bonus" && !row.voided && !known.has(row.id))
     .map(tipOf);
   return AppDB.atomically(() => {
     if (!AppDB.put("customerBonuses", [...bonuses, ...tips])) return false;
@@ -119,7 +119,7 @@ function missingRows(ledger: readonly LedgerEntry[]): LedgerEntry[] {
   };
 
   for (const invoice of records("savedInvoices")) {
-    if (!invoice || (invoice.total ?? 0) <= 0) continue;
+    if ((invoice.total ?? 0) <= 0) continue;
     const date = invoice.date || todayISO();
     addDocument("invoice", invoice, invoiceOwner(invoice), invoiceCharge(invoice), {
       date,
@@ -129,8 +129,8 @@ function missingRows(ledger: readonly LedgerEntry[]): LedgerEntry[] {
     });
   }
   for (const job of records("jobs")) {
-    if (!job || job.status === "cancelled") continue;
-    addDocument("job", job, idText(job.customerId), jobEffectiveChargeAmount(job), {
+    if (job.status === "cancelled") continue;
+    addDocument("job", job, job.customerId ?? "", jobEffectiveChargeAmount(job), {
       date: dayOf(job.scheduledAt) || dayOf(job.createdAt) || todayISO(),
       note: job.title || "کار",
       discountDate: todayISO(),
@@ -141,9 +141,9 @@ function missingRows(ledger: readonly LedgerEntry[]): LedgerEntry[] {
   const tips = new Map<string, number>();
   for (const bonus of records("customerBonuses")) {
     if (!isLiveTip(bonus)) continue;
-    const payment = idText(bonus.paymentId).replace(/^led_/, "");
+    const payment = (bonus.paymentId ?? "").replace(/^led_/, "");
     if (payment) tips.set(payment, (tips.get(payment) ?? 0) + (bonus.amount ?? 0));
-    if (bonus.id && booked.ids.has(idText(bonus.id))) continue;
+    if (bonus.id && booked.ids.has(bonus.id)) continue;
     if (payment) booked.tips.add(payment);
     add("bns", {
       id: bonus.id,
@@ -158,10 +158,10 @@ function missingRows(ledger: readonly LedgerEntry[]): LedgerEntry[] {
   }
 
   for (const payment of records("payments")) {
-    if (!payment?.customerId || payment.isBonus) continue;
+    if (!payment.customerId || payment.isBonus) continue;
     const amount = payment.amount;
     const ownTip = payment.tipAmount ?? 0;
-    const id = idText(payment.id);
+    const id = payment.id;
     const tip = Math.min(ownTip || tips.get(id) || 0, amount);
     if (amount - tip > 0 && !booked.payments.has(id)) add("pay", paymentRow(payment, amount - tip, now));
     if (ownTip > 0 && !booked.tips.has(id)) {
@@ -213,8 +213,7 @@ function bookedIn(ledger: readonly LedgerEntry[]) {
     tips: new Set<string>(),
   };
   for (const row of ledger) {
-    if (!row) continue;
-    booked.ids.add(idText(row.id));
+    booked.ids.add(row.id);
     const payment = idText(row.paymentId ?? (row.type === "payment" ? row.id : "")).replace(/^led_/, "");
     if (row.type === "charge") booked.charges.add(refKey(row.refType, row.refId));
     if (row.type === "discount") booked.discounts.add(refKey(row.refType, row.refId));

@@ -64,11 +64,11 @@ export function paidByDocument(account: string): Map<string, Paid> {
   /** While the migration could not be stored, the older payments count as they are. */
   function addUnbookedPayments() {
     const booked = new Set(
-      rows.filter((row) => row.type === "payment").flatMap((row) => [idText(row.paymentId), idText(row.id)]),
+      rows.filter((row) => row.type === "payment").flatMap((row) => [row.paymentId ?? "", row.id]),
     );
     for (const payment of records("payments")) {
-      if (!payment || booked.has(idText(payment.id))) continue;
-      if (payment.customerId && idText(payment.customerId) !== account) continue;
+      if (booked.has(payment.id)) continue;
+      if (payment.customerId && payment.customerId !== account) continue;
       addPayment(payment, Math.max(0, payment.amount - (payment.tipAmount ?? 0)));
     }
   }
@@ -144,7 +144,6 @@ export const syncInvoicePaidFlags = (customerId?: unknown): boolean =>
     const invoices = customerId ? invoicesForCustomer({ id: idText(customerId) }) : records("savedInvoices");
     const bookedOn = documentsEverPaid(isRealCustomer(customerId) ? "" : ANON);
     for (const invoice of invoices) {
-      if (!invoice) continue;
       const owner = invoiceOwner(invoice);
       const { paid, discount } = paidOnInvoice(invoice);
       // nobody's invoice itself says what was paid on it, unless that was booked
@@ -173,7 +172,6 @@ export const syncJobPaidFlags = (customerId?: unknown): boolean =>
   change(() => {
     const jobs = customerId ? jobsForCustomer({ id: idText(customerId) }) : records("jobs");
     for (const job of jobs) {
-      if (!job) continue;
       const { paid, discount } = jobEffectivePaid(job.customerId, job.id);
       const payStatus = payStateOf(job.amount ?? 0, paid, discount);
       mark("jobs", job, { paidAmount: paid, settledDiscount: discount, payStatus });

@@ -39,8 +39,8 @@ export function recordPayment(customerId: unknown, options: PaymentOptions): Led
 
 /** Whoever the paid document belongs to, when the caller names nobody. */
 function payerOf(customerId: unknown, { allocations, invoiceId, jobId }: PaymentOptions): string {
-  if (isRealCustomer(customerId)) return idText(customerId);
-  const share = allocations?.find((candidate) => candidate?.refId);
+  if (isRealCustomer(customerId)) return customerId;
+  const share = allocations?.find((candidate) => candidate.refId);
   if (share) return accountOf(documentOwner(share.type, share.refId));
   return accountOf(invoiceId ? documentOwner("invoice", invoiceId) : documentOwner("job", jobId));
 }
@@ -51,10 +51,10 @@ function rowsOfPayment(paymentId: unknown, ledgerId?: unknown): LedgerEntry[] {
   const names = new Set([id, id && `led_${id}`, idText(ledgerId)].filter(Boolean));
   const rows = records("ledger").filter((row) => row);
   const belongs = (row: LedgerEntry) =>
-    [row.id, row.paymentId, row.linkedPaymentId, row.fromBonusId].some((name) => names.has(idText(name)));
+    [row.id, row.paymentId, row.linkedPaymentId, row.fromBonusId].some((name) => names.has(name ?? ""));
   for (let known = -1; known < names.size; ) {
     known = names.size;
-    for (const row of rows) if (belongs(row)) names.add(idText(row.id));
+    for (const row of rows) if (belongs(row)) names.add(row.id);
   }
   return rows.filter(belongs);
 }
@@ -73,13 +73,10 @@ export const voidPaymentEntry = (ledgerId?: unknown, paymentId?: unknown): boole
     const rows = records("ledger");
     const [row, payment] = [idText(ledgerId), idText(paymentId)];
     const found =
-      (row && rows.find((entry) => idText(entry?.id) === row)) ||
+      (row && rows.find((entry) => entry.id === row)) ||
       (payment &&
         rows.find(
-          (entry) =>
-            entry &&
-            !entry.voided &&
-            (idText(entry.paymentId) === payment || idText(entry.id) === `led_${payment}`),
+          (entry) => !entry.voided && (entry.paymentId === payment || entry.id === `led_${payment}`),
         )) ||
       null;
     voidAllForPaymentId(found?.paymentId || payment, row || found?.id);
@@ -112,7 +109,7 @@ export const resizeTips = ({ id, ledgerId, customerId }: Payment, tip: number): 
 /** Sets these fields on an active payment row. A caller that changes the amount passes the shares that fit it. */
 export const editPaymentEntry = (ledgerId: unknown, patch: Partial<LedgerEntry>): boolean =>
   change(() => {
-    const rows = records("ledger").filter((row) => row && row.id === ledgerId);
+    const rows = records("ledger").filter((row) => row.id === ledgerId);
     for (const row of rows) {
       if (!isStanding(row)) continue;
       changed(row);
@@ -134,10 +131,10 @@ function countAgain(row: LedgerEntry): void {
 /** The discounts given with a payment are as large as its shares say. One of 0 stands, for when it is needed again. */
 function resizeDiscounts({ id, allocations }: LedgerEntry): void {
   for (const row of records("ledger")) {
-    if (row?.type !== "discount" || idText(row.linkedPaymentId) !== id || !isStanding(row)) continue;
+    if (row.type !== "discount" || row.linkedPaymentId !== id || !isStanding(row)) continue;
     const share = allocations?.find(
       (one) =>
-        one?.settlement === "discount" && refKey(one.type, one.refId) === refKey(row.refType, row.refId),
+        one.settlement === "discount" && refKey(one.type, one.refId) === refKey(row.refType, row.refId),
     );
     if (share?.discountAmount === undefined || share.discountAmount === (row.given ?? row.amount)) continue;
     changed(row);
@@ -158,11 +155,11 @@ export const changePaymentOnJob = (
   { amount, ...patch }: Partial<LedgerEntry> & { amount: number },
 ): LedgerEntry | null =>
   change<LedgerEntry | null>(() => {
-    const row = records("ledger").find((one) => one?.id === ledgerId && isStanding(one));
+    const row = records("ledger").find((one) => one.id === ledgerId && isStanding(one));
     if (!row) return null;
     const onJob = sharesOnJob(row, jobId);
     const stays = (share: PaymentAllocation) => !share.autoCredit || amount === row.amount;
-    const others = (row.allocations ?? []).filter((share) => share && !onJob.includes(share) && stays(share));
+    const others = (row.allocations ?? []).filter((share) => !onJob.includes(share) && stays(share));
     const left = amount - totalOf(others);
     const isWhole = onJob.length > 0 && totalOf(row.allocations) >= row.amount;
     const forgiven = isWhole ? forgivenBefore(row, jobId) : undefined;
@@ -208,7 +205,7 @@ export function restorePaymentToLedger(payment?: Payment | null): boolean {
     const { customerId } = payment;
     revivePayment(payment);
     // nobody's invoice may have got its customer meanwhile
-    const owners = (payment.allocations ?? []).map((share) => documentOwner(share?.type, share?.refId));
+    const owners = (payment.allocations ?? []).map((share) => documentOwner(share.type, share.refId));
     for (const id of new Set([customerId, ...owners])) {
       if (id) followUp(() => void hardRebuildCustomerFinance(id));
     }
@@ -218,7 +215,7 @@ export function restorePaymentToLedger(payment?: Payment | null): boolean {
 
 /** As `restorePaymentToLedger`, before anything is worked out from it. */
 export function revivePayment(payment: Payment): void {
-  const paymentId = idText(payment.id);
+  const paymentId = payment.id;
   const ledgerId = payment.ledgerId || (paymentId && `led_${paymentId}`);
   const rows = rowsOfPayment(paymentId, ledgerId);
   if (rows.length) reviveLatest(rows, moneyOf(payment) > 0);
@@ -251,7 +248,7 @@ const moneyOf = ({ amount, tipAmount }: Payment): number => Math.max(0, amount -
 
 function bookAgain(payment: Payment, ledgerId: string): void {
   const { customerId, allocations, invoiceId, jobId, method } = payment;
-  const paymentId = idText(payment.id);
+  const paymentId = payment.id;
   const date = payment.date || todayISO();
   const tip = payment.tipAmount ?? 0;
   const amount = moneyOf(payment);

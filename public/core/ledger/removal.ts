@@ -41,7 +41,7 @@ export const voidChargesForRef = (refType: unknown, refId: unknown): boolean =>
     if (!refType || !idText(refId)) return true;
     const named = isDocument(refType, refId);
     for (const row of records("ledger")) {
-      const ofDocument = row?.type === "charge" || row?.type === "discount";
+      const ofDocument = row.type === "charge" || row.type === "discount";
       if (ofDocument && isStanding(row) && named(row.refType, row.refId)) voidRow(row);
     }
     return true;
@@ -56,7 +56,7 @@ export const voidPaymentsAndDiscountsForRef = (
     if (!refType || !idText(refId)) return true;
     const named = isDocument(refType, refId);
     const rows = records("ledger").filter(
-      (row) => row && isStanding(row) && (!customerId || sameId(row.customerId, customerId)),
+      (row) => isStanding(row) && (!customerId || sameId(row.customerId, customerId)),
     );
     for (const row of rows) if (row.type === "discount" && named(row.refType, row.refId)) voidRow(row);
     cutPayments(rows, named);
@@ -107,24 +107,24 @@ function takeOut(refType: DocumentType, refId: unknown): void {
   if (refType === "job") {
     replaceRecords(
       "jobs",
-      records("jobs").filter((job) => idText(job?.id) !== id),
+      records("jobs").filter((job) => job.id !== id),
     );
   } else {
     replaceRecords(
       "savedInvoices",
-      records("savedInvoices").filter((invoice) => idText(invoice?.id) !== id),
+      records("savedInvoices").filter((invoice) => invoice.id !== id),
     );
   }
 }
 
 function takeOutInvoice(invoice: Invoice, concerned: Set<string>): void {
   const job = findJob(linkedJobId(invoice));
-  if (job) concerned.add(idText(job.customerId));
+  if (job) concerned.add(job.customerId ?? "");
   const stays = staysOnJob(invoice);
   takeOut("invoice", invoice.id);
   if (!job || !stays) return;
-  const rows = records("ledger").filter((row) => row?.customerId === job.customerId);
-  moveToJob(rows, idText(invoice.id), job.id, stays);
+  const rows = records("ledger").filter((row) => row.customerId === job.customerId);
+  moveToJob(rows, invoice.id, job.id, stays);
 }
 
 /**

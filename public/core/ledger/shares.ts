@@ -20,9 +20,7 @@ export function cleanupOrphanLedger(customerId?: unknown): boolean {
     const complete = documentsComplete();
     const gone: Gone = (type, id) =>
       complete && (type === "invoice" || type === "job") && !!idText(id) && !findDocument(type, id);
-    const rows = customerId
-      ? activeLedger(customerId)
-      : records("ledger").filter((row) => row && !row.voided);
+    const rows = customerId ? activeLedger(customerId) : records("ledger").filter((row) => !row.voided);
     for (const row of rows) {
       const ofDocument = row.type === "charge" || row.type === "discount";
       if (isOldAdjustment(row) || (ofDocument && gone(row.refType, row.refId))) voidRow(row);
@@ -124,13 +122,13 @@ export function cutPayments(rows: readonly LedgerEntry[], gone: Gone): void {
 /** The receipts name what their rows pay. Takes the same sums off the `payments` records of these rows; a record with nothing left is dropped. */
 export function mirrorInPayments(cut: ReadonlyMap<LedgerEntry, number>): void {
   const rowOf = new Map<string, LedgerEntry>();
-  for (const row of cut.keys()) for (const id of [row.id, row.paymentId]) if (id) rowOf.set(idText(id), row);
+  for (const row of cut.keys()) for (const id of [row.id, row.paymentId]) if (id) rowOf.set(id, row);
   const findRow = (payment: Payment) =>
-    rowOf.get(idText(payment.id)) ?? rowOf.get(`led_${payment.id}`) ?? rowOf.get(idText(payment.ledgerId));
+    rowOf.get(payment.id) ?? rowOf.get(`led_${payment.id}`) ?? rowOf.get(payment.ledgerId ?? "");
 
   const spent = new Set<Payment>();
   for (const payment of records("payments")) {
-    const row = payment && findRow(payment);
+    const row = findRow(payment);
     if (!row) continue;
     const amount = payment.amount - (cut.get(row) ?? 0);
     if (amount <= 0) spent.add(payment);
@@ -148,13 +146,11 @@ export function mirrorInPayments(cut: ReadonlyMap<LedgerEntry, number>): void {
 export function cutUnbookedPayments(gone: Gone, customerId?: unknown): void {
   const isOthers = (payment: Payment) =>
     !!customerId && !!payment.customerId && !sameId(payment.customerId, customerId);
-  const touched = records("payments").filter(
-    (payment) => payment && concerns(payment, gone) && !isOthers(payment),
-  );
+  const touched = records("payments").filter((payment) => concerns(payment, gone) && !isOthers(payment));
   if (!touched.length) return;
   const booked = new Set<string>();
   for (const row of records("ledger")) {
-    if (row?.type === "payment" && isStanding(row)) booked.add(idText(row.id)).add(`led_${row.paymentId}`);
+    if (row.type === "payment" && isStanding(row)) booked.add(row.id).add(`led_${row.paymentId}`);
   }
   const spent = new Set<Payment>();
   for (const payment of touched) {

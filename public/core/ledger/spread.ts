@@ -67,7 +67,7 @@ function spreadOverInvoices(
 /** The job's invoices that name the paying customer themselves, oldest first. */
 function invoicesPaidThrough(jobId: string, customerId: unknown) {
   const job = findJob(jobId);
-  const dated = ({ id, date, createdAt }: Invoice) => (date || createdAt || "") + idText(id);
+  const dated = ({ id, date, createdAt }: Invoice) => (date || createdAt || "") + id;
   return (job ? invoicesUnderJob(job) : [])
     .filter(
       (invoice) =>
@@ -97,7 +97,7 @@ export function shareForJob(jobId: string, amount: number, forgiven?: number): P
 /** The shares of a payment that pay this job, itself or through its invoices. */
 export function sharesOnJob(row: PaymentLike, jobId: string): PaymentAllocation[] {
   const keys = documentsOfJob(jobId);
-  return (row.allocations ?? []).filter((share) => share && keys.has(refKey(share.type, share.refId)));
+  return (row.allocations ?? []).filter((share) => keys.has(refKey(share.type, share.refId)));
 }
 
 /** The job and the invoices that are paid under it. */

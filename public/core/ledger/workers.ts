@@ -40,7 +40,7 @@ export function recordWorkerLedger(options: WorkerEntryOptions): LedgerEntry | n
 export const voidWorkerLedgerByPaymentId = (paymentId?: string | null): boolean =>
   change(() => {
     for (const row of paymentId ? records("ledger") : []) {
-      if (row && !row.voided && row.paymentId === paymentId) voidRow(row);
+      if (!row.voided && row.paymentId === paymentId) voidRow(row);
     }
     return true;
   }, false);
