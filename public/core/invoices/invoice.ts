@@ -1,7 +1,6 @@
 import { currencyOf, invoiceWorth } from "../../common/currency.ts";
 import { isRealCustomer } from "../../common/ids.ts";
 import { addDays, daysBetween, type JalaliDay, jalaliPartsToIso, jalaliText } from "../../common/jalali.ts";
-import { readNumber } from "../../common/money.ts";
 import type { Invoice, InvoiceLine, PayStatus } from "../../common/records.ts";
 import { AppDB } from "../db.ts";
 import { invoiceOwner } from "../ledger/documents.ts";
@@ -15,7 +14,7 @@ import type { InvoiceSettings } from "./settings.ts";
 export const UNTITLED = "تیتر فاکتور";
 export const ANONYMOUS = "مشتری ناشناس";
 
-export const findInvoice = (id: unknown): Invoice | null => AppDB.findById("savedInvoices", id);
+export const findInvoice = (id?: string | null): Invoice | null => AppDB.findById("savedInvoices", id);
 
 export const isClassic = (invoice: Invoice): boolean => invoice.builder === "nostalgic";
 
@@ -83,8 +82,7 @@ export function invoiceDay(invoice: Invoice): string {
 
 /** The lines of any stored invoice, complete, adding up to its subtotal. */
 export function linesOf(invoice: Invoice): InvoiceLine[] {
-  const older = (invoice as { lines?: InvoiceLine[] }).lines;
-  const stored = Array.isArray(invoice.items) ? invoice.items : Array.isArray(older) ? older : [];
+  const stored = invoice.items ?? invoice.lines ?? [];
   const lines = stored.map((line) => readLine(line, isClassic(invoice)));
   if (!isClassic(invoice)) return lines;
   // the classic table counts rows without a name and leaves them out of the record (it also rounds each line)
@@ -127,10 +125,10 @@ export function storedTotals(invoice: Invoice): Totals {
   const discounts = isClassic(invoice) ? invoice.itemDiscount : invoice.lineDiscount;
   return {
     ...worked,
-    subtotal: readNumber(invoice.subtotal ?? worked.subtotal),
-    lineDiscount: readNumber(discounts ?? worked.lineDiscount),
-    tax: readNumber(invoice.tax ?? worked.tax),
-    total: readNumber(invoice.total ?? worked.total),
+    subtotal: invoice.subtotal ?? worked.subtotal,
+    lineDiscount: discounts ?? worked.lineDiscount,
+    tax: invoice.tax ?? worked.tax,
+    total: invoice.total ?? worked.total,
   };
 }
 

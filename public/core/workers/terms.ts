@@ -1,5 +1,3 @@
-import { idText } from "../../common/ids.ts";
-import { amountOf } from "../../common/money.ts";
 import { compare } from "../../common/order.ts";
 import { own } from "../../common/own.ts";
 import type { AttendanceRecord, Pay, Worker, WorkerMoney } from "../../common/records.ts";
@@ -19,7 +17,7 @@ export interface PayTerms {
   wage: number;
   settings: WorkSettings;
   /** The worker's amount for a whole job; undefined where the job holds none. */
-  fixedPay(jobId: unknown): number | undefined;
+  fixedPay(jobId?: string): number | undefined;
   /** The terms of a day: an earlier pay may hold for it. */
   on(date: string): PayTerms;
   /** These are older than the worker's going over to pay by the job. */
@@ -32,10 +30,7 @@ export function payTerms(jobs = AppDB.list("jobs")): (worker: Worker) => PayTerm
   const held = new Map<string, Record<string, number>>();
   for (const { id, workerFixedPay } of jobs) if (workerFixedPay) held.set(id, workerFixedPay);
   return (worker) => {
-    const fixedPay = (jobId: unknown) => {
-      const amount = own(held.get(idText(jobId)), worker.id);
-      return amount === undefined ? undefined : amount;
-    };
+    const fixedPay = (jobId?: string) => own(held.get(jobId ?? ""), worker.id);
     const termsOf = ({ payType, wage }: Pay, beforeJobPay = false): PayTerms => ({
       payType: payType || "daily",
       wage: wage ?? 0,
@@ -110,7 +105,7 @@ export function byPay(days: readonly AttendanceRecord[], present: PayTerms): Pai
 
 /** Of a worker on variable pay: an amount counts as it was typed; a day without one has its share of the usual amount. */
 export const variablePay = ({ amount }: AttendanceRecord, share: number, { wage }: PayTerms): number =>
-  (amount ?? 0) > 0 ? (amount ?? 0) : Math.max(0, wage) * share;
+  amount && amount > 0 ? amount : Math.max(0, wage) * share;
 
 export const isByTheHour = ({ dayType, mode }: AttendanceRecord): boolean =>
   dayType === "hours" || mode === "time";
@@ -136,8 +131,8 @@ export const oldestFirst = (days: readonly AttendanceRecord[]): AttendanceRecord
 export const newestDaysFirst = (days: readonly AttendanceRecord[]): AttendanceRecord[] =>
   [...days].sort((a, b) => compare(b.date, a.date) || compare(b.id, a.id));
 
-export const sumOf = (records: readonly { amount?: unknown }[]): number =>
-  records.reduce((sum, { amount }) => sum + amountOf(amount), 0);
+export const sumOf = (records: readonly { amount: number }[]): number =>
+  records.reduce((sum, { amount }) => sum + amount, 0);
 
 /**
  * The wage with bonuses and penalties. Penalties never make a worker owe, and leave what was paid beyond the debt and
