@@ -175,7 +175,7 @@ export function editPayment(id: string, change: PaymentChange): Payment | null {
     const resize = (shares: PaymentAllocation[] = []) =>
       before > 0 && amount !== before ? resized(shares, amount, before) : shares;
     if (old.allocations) payment.allocations = resize(old.allocations).map(withRestForgiven);
-    const booked = old.customerId !== "";
+    const booked = !!old.customerId;
     if (booked) payment.ledgerId = ledgerIdOf(old);
     const stored = booked
       ? changeRow(payment, amount, amount !== before, resize)

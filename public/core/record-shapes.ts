@@ -308,6 +308,7 @@ export const SHAPES: {
       customerId: "text",
       amount: "sum",
       tipAmount: "amount",
+      madeUp: "amounts",
       date: "text",
       method: "text",
       note: "text",

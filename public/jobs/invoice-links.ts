@@ -94,7 +94,7 @@ function openInvoicePicker(job: Job): void {
 function invoicesFor(job: Job): Invoice[] {
   const fits = ({ customerId }: Invoice) =>
     !hasCustomer(job) || !isRealCustomer(customerId) || customerId === job.customerId;
-  const invoices = AppDB.list("savedInvoices").filter((invoice) => fits(invoice));
+  const invoices = AppDB.list("savedInvoices").filter(fits);
   return newestFirst(invoices, ({ date }) => date);
 }
 

@@ -190,7 +190,7 @@ test("a receipt and its row come back together, whatever became of them meanwhil
   assert.equal(net(), -50);
 });
 
-test("when a delete cannot be stored nothing is deleted, and the user is told", () => {
+test("what the trash has no room for goes for good, if the user wants that, or not at all", (t) => {
   const worker = { id: "w1", name: "علی" };
   const payment = { id: "p1", customerId: "c1", amount: 5, date: "" };
   const customer = { id: "c1", name: "رضا", phone: "" };
@@ -215,6 +215,13 @@ test("when a delete cannot be stored nothing is deleted, and the user is told", 
     assert.equal(remove(), null, name);
     assert.deepEqual(snapshot().sort(), before.sort(), name);
     assert.equal(alerts.length, 1, name);
+
+    const asked = t.mock.method(globalThis, "confirm", () => true);
+    assert.ok(remove(), name);
+    assert.equal(stored("appTrash"), null, name);
+    // the caller of "wage" takes its records out itself
+    if (name !== "wage") assert.notDeepEqual(snapshot().sort(), before.sort(), name);
+    asked.mock.restore();
   }
 });
 

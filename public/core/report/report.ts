@@ -1,5 +1,4 @@
 import { invoiceWorth } from "../../common/currency.ts";
-import { idText } from "../../common/ids.ts";
 import { compare } from "../../common/order.ts";
 import type { Customer, Invoice, Job, Worker } from "../../common/records.ts";
 import { AppDB } from "../db.ts";
@@ -85,7 +84,7 @@ export interface FinancialReport {
 /** `customer` is the id of the one customer to report on, or empty; wages always count whole. */
 export function buildReport(from: string, to: string, customer = ""): FinancialReport {
   const inRange = (day: string) => !!day && (!from || day >= from) && (!to || day <= to);
-  const isWanted = ({ customerId }: { customerId?: string }) => !customer || idText(customerId) === customer;
+  const isWanted = ({ customerId }: { customerId?: string }) => !customer || customerId === customer;
   const workers = AppDB.list("workers").filter(({ id }) => id);
   const customers = AppDB.list("customers").filter(({ id }) => id);
 
@@ -142,11 +141,11 @@ class Book {
   constructor(private readonly names: ReadonlyMap<string, string>) {}
 
   /** Adds to a sum of the range, the day and the customer. What is charged counts only for the latter two. */
-  add(kind: keyof Sums, date: string, customerId: unknown, amount: number): void {
+  add(kind: keyof Sums, date: string, customerId: string | undefined, amount: number): void {
     if (kind !== "charge") this[kind] += amount;
     if (kind === "income") this.payCount++;
     this.day(date)[kind] += amount;
-    this.customer(idText(customerId) || "_none")[kind] += amount;
+    this.customer(customerId || "_none")[kind] += amount;
   }
 
   day(date: string): ReportDayRow {
@@ -189,7 +188,7 @@ function addLedger(book: Book, workers: readonly Worker[], inRange: InRange, isW
     const { type, refType, refId, customerId, note, method } = row;
     if (row.voided || !Object.hasOwn(ENTRIES, type) || !isWanted(row)) continue;
     const date = dayOf(row.date) || dayOf(row.createdAt);
-    const worker = idText(row.workerId || (refType === "worker" ? refId : ""));
+    const worker = row.workerId || (refType === "worker" && refId) || "";
     if (!inRange(date) || (worker && !living.has(worker))) continue;
     const entry = ENTRIES[type as keyof typeof ENTRIES];
     const amount = Math.max(0, row.amount);
@@ -213,7 +212,7 @@ function addUnbookedReceipts(book: Book, inRange: InRange, isWanted: IsWanted): 
   const withOlder = !book.payCount;
   const receipts = AppDB.list("payments");
   if (!receipts.length) return;
-  const bare = (id: unknown) => idText(id).replace(/^led_/, "");
+  const bare = (id?: string | null) => (id ?? "").replace(/^led_/, "");
   const booked = new Set(
     AppDB.list("ledger").flatMap(({ id, paymentId, linkedPaymentId }) =>
       [id, paymentId, linkedPaymentId].map(bare),
@@ -222,7 +221,7 @@ function addUnbookedReceipts(book: Book, inRange: InRange, isWanted: IsWanted): 
   for (const receipt of receipts) {
     const { id, ledgerId, customerId, note } = receipt;
     const date = dayOf(receipt.date) || dayOf(receipt.createdAt);
-    const isBooked = [id, ledgerId].some((one) => (one ?? "") && booked.has(bare(one)));
+    const isBooked = [id, ledgerId].some((one) => one && booked.has(bare(one)));
     const isNobodys = !customerId;
     if (isBooked || !isWanted(receipt) || !inRange(date) || !(isNobodys || withOlder)) continue;
     const tip = receipt.tipAmount ?? 0;
