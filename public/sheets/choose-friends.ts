@@ -30,7 +30,7 @@ export function friendTicks(ticked: Set<string>, empty: string): unknown {
     ? friends.map((friend) => {
         const id = friendIdentity(friend);
         return html`<label class="choice"><input type="checkbox" value=${id} .checked=${ticked.has(id)} @change=${() => toggle(id)}>
-          <span>${friendLabel(friend)}</span></label>`;
+          <bdi>${friendLabel(friend)}</bdi></label>`;
       })
     : html`<p class="empty">${empty}</p>`;
 }

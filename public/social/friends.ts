@@ -92,7 +92,7 @@ const friendCard = (friend: FriendEntry) => {
   const present = friend.online === true;
   return html`<article class="card person" data-key=${friendIdentity(friend)}>
     ${face(label, friend.avatar, present)}
-    <button type="button" @click=${() => openProfile(friend)}><b>${label}</b>
+    <button type="button" @click=${() => openProfile(friend)}><b><bdi>${label}</bdi></b>
       <small>${present ? "آنلاین" : "آفلاین"} · <span class="unbroken" dir="ltr">${friend.key}</span></small></button>
     <button class="btn-primary" type="button" @click=${() => openChat(friend)}>چت</button>
   </article>`;

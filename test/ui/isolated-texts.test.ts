@@ -23,6 +23,7 @@ test("a Latin name turns nothing around it, on any page", async () => {
   const records = fullStore({ customers: 3 });
   const store = {
     ...(named({ ...records, categories: fullCatalogue(), ...fullCrew() }) as object),
+    appFriends: [{ id: "PM-A1", key: "PM-A1", name: LATIN }],
     viewCustomer: "0",
     viewInvoiceId: records.savedInvoices[0]!.id,
   };
@@ -34,6 +35,7 @@ test("a Latin name turns nothing around it, on any page", async () => {
       `invoice_select?jobId=${records.jobs[0]!.id}`,
       "workers",
       "worker_view?id=wk_1700000000000",
+      ...["friends", "user_profile?id=PM-A1"],
     ],
   ];
   for (const address of pages) {

@@ -27,7 +27,18 @@ export const unsent = (): Unsent[] => AppDB.list(KEY);
 
 export const findUnsent = (id: string): Unsent | undefined => unsent().find((one) => one.id === id);
 
-const store = (entries: Unsent[]): boolean => AppDB.put(KEY, entries, { refused: "" });
+/** A relay that never answers again leaves no more than these: they have arrived. */
+const MOST_COPIED = 100;
+
+function store(entries: Unsent[]): boolean {
+  const copied = entries.filter((one) => one.copied);
+  const old = new Set(copied.slice(0, -MOST_COPIED));
+  return AppDB.put(
+    KEY,
+    entries.filter((one) => !old.has(one)),
+    { refused: "" },
+  );
+}
 
 /** A message that still waits itself goes out as it then reads: only its withdrawal has to be known. */
 export function noteUnsent(entry: Unsent): boolean {
