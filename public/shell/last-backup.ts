@@ -2,6 +2,7 @@ import { html } from "lit-html";
 import { sendUnsent } from "../core/online/online.ts";
 import { sendToWorkshop } from "../core/social/team-send.ts";
 import { formSheet } from "../ui/drawn-sheet.ts";
+import { sendOwn } from "./send-own.ts";
 
 const PATIENCE_MS = 20_000;
 
@@ -20,7 +21,7 @@ export async function sendBeforeLogout(): Promise<boolean> {
     stays = true;
   });
   const patience = new Promise<false>((resolve) => setTimeout(resolve, PATIENCE_MS, false));
-  const all = Promise.all([sendUnsent(), sendToWorkshop()]).then((sent) => sent.every(Boolean));
+  const all = Promise.all([sendUnsent(), sendToWorkshop(), sendOwn()]).then((sent) => sent.every(Boolean));
   const isSent = await Promise.race([all, patience]);
   // closed by hand: the user has thought better of it
   if (stays) return false;

@@ -1,8 +1,11 @@
 import { postsToSend } from "../core/community/unsent.ts";
 import { unsent } from "../core/social/chat-unsent.ts";
 
-/** Posts and messages that were made without a network. Their code is fetched only where there are any. */
-export async function sendOwn(): Promise<void> {
+/**
+ * Sends the posts and messages that were made without a network; false when some are left. Their code is fetched only
+ * where there are any.
+ */
+export async function sendOwn(): Promise<boolean> {
   if (unsent().length) {
     const { sendWaiting } = await import("../core/social/chat-sending.ts");
     await sendWaiting();
@@ -11,4 +14,5 @@ export async function sendOwn(): Promise<void> {
     const { sendPosts } = await import("../sheets/posts/sending.ts");
     await sendPosts();
   }
+  return !postsToSend().length && unsent().every(({ copied }) => copied);
 }

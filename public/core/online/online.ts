@@ -72,9 +72,9 @@ async function pullFeed(): Promise<Json> {
 }
 
 /** What else the user has made without a network; each sender holds back by itself while it is at work. */
-const senders = new Set<() => Promise<void>>();
+const senders = new Set<() => Promise<unknown>>();
 
-export const sendWithExchange = (send: () => Promise<void>): void => void senders.add(send);
+export const sendWithExchange = (send: () => Promise<unknown>): void => void senders.add(send);
 
 /** The server can be reached: nobody has to wait for what goes out beside the records. */
 function sendOthers(): void {
