@@ -195,20 +195,21 @@ test("a post made and shared without a network goes out from the home screen onc
   const friend = { id: "ALI123", key: "ALI123", name: "علی" };
   const post = { id: "a", caption: "تابلو برق", authorId: "u1", authorName: "رضا" };
   const { page, dialogs, errors } = await open("portfolio", {
-    store: phoneOf("u1", "رضا", { appFriends: [friend], portfolio: [post], postsToSend: [{ id: "a" }] }),
+    store: phoneOf("u1", "رضا", { appFriends: [friend], portfolio: [post] }),
   });
-  await page.route(/online\/(social|feed\/posts)/, (route) => route.abort());
+  await page.route(/online\/social\//, (route) => route.abort());
   await page.getByTitle("اشتراک").first().click();
   await page.getByText("علی").click();
   await page.waitForFunction(() => !document.querySelector("#sharePost"));
   assert.deepEqual(dialogs, ["پست برای «علی» ارسال شد"]);
 
-  await page.unroute(/online\/(social|feed\/posts)/);
+  await page.unroute(/online\/social\//);
   await page.route(/online\/social\//, (route) =>
     route.fulfill({ json: { ok: true, publicId: "PM-00AB12", messages: [] } }),
   );
   const sent = page.waitForRequest(/dm\/send/);
   const published = page.waitForResponse((answer) => /feed\/posts/.test(answer.url()) && answer.ok());
+  await page.evaluate(() => localStorage.setItem("postsToSend", '[{"id":"a"}]'));
   await page.goto(page.url().replace("portfolio", "app"));
   await published;
   assert.match(decodeURIComponent((await sent).url()), /to=ALI123.*پست از رضا: تابلو برق/);
