@@ -91,7 +91,7 @@ test("a new phone gets the shop back, to the last toman", async () => {
   Accounting.ensureMigrated();
   await pullBackup(server());
   assert.equal(Accounting.quickCustomerNet(reza as any), 650_000);
-  assert.equal(stored("ledgerVersion"), 3);
+  assert.equal(stored("ledgerVersion"), 4);
   assert.deepEqual(stored("ledger"), JSON.parse(phones.get("old")!.ledger!));
   assert.equal(hasUnsent(), true);
   const only = server();

@@ -39,6 +39,7 @@ import {
   repairCustomer,
   validateCustomer,
 } from "./finance.ts";
+import { countRialWorth } from "./former-rial.ts";
 import {
   applyJobAmountFromInvoice,
   linkInvoiceByChoice,
@@ -53,7 +54,7 @@ import {
   sumLinkedInvoiceTotals,
   unlinkInvoiceFromJob,
 } from "./links.ts";
-import { ensureMigrated, migrateIfNeeded, resetAndMigrate } from "./migration.ts";
+import { ensureMigrated, migrateIfNeeded, migrateWith, resetAndMigrate } from "./migration.ts";
 import {
   invoicePaidAmount,
   invoiceRemainAmount,
@@ -190,4 +191,5 @@ export type { ChargeLine, CustomerFinance } from "./finance.ts";
 export type { JobAmountProposal, LinkChoice } from "./links.ts";
 export type { AllocStateEntry, ToggleOutcome } from "./share-form.ts";
 
+migrateWith(countRialWorth);
 publish("Accounting", Accounting);

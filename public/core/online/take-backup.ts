@@ -17,7 +17,7 @@ import {
 } from "../exchange/marks.ts";
 import { reconcile } from "../exchange/reconcile.ts";
 import { fromRows, type Rows, rowsOf, sameRows } from "../exchange/rows.ts";
-import { ACCOUNT_KEYS, isAccountKey, LEDGER_VERSION } from "../ledger/keys.ts";
+import { ACCOUNT_KEYS, isAccountKey, versionOfJoined } from "../ledger/keys.ts";
 import { hasRecords } from "../workers/store.ts";
 import {
   type Exchange,
@@ -171,8 +171,8 @@ function join(
  * built from them.
  */
 function stampLedger(news: readonly Join[]): boolean {
-  if (news.some(({ key }) => key === "ledger"))
-    return AppDB.putAny("ledgerVersion", LEDGER_VERSION, { refused: "" });
+  const ledger = news.find(({ key }) => key === "ledger");
+  if (ledger) return AppDB.putAny("ledgerVersion", versionOfJoined(ledger.device), { refused: "" });
   const hasLedger = !["[]", null].includes(present("ledger").text);
   if (news.some(({ key }) => DOCUMENTS.includes(key)) && !hasLedger) AppDB.remove("ledgerVersion");
   return true;

@@ -9,7 +9,7 @@ import { isMarked, markOf } from "../exchange/marks.ts";
 import { reconcile } from "../exchange/reconcile.ts";
 import { holds, type Rows } from "../exchange/rows.ts";
 import { settleExchange } from "../exchange/settle.ts";
-import { ACCOUNT_KEYS, LEDGER_VERSION } from "../ledger/keys.ts";
+import { ACCOUNT_KEYS, versionOfJoined } from "../ledger/keys.ts";
 import { migrateIfNeeded } from "../ledger/migration.ts";
 import { ALL_WORKER_KEYS } from "../trash/entries.ts";
 import { storedText } from "../whole-store.ts";
@@ -186,13 +186,14 @@ function takeOver(
   const holdsRecords = incoming.has("workers") ? Array.isArray(given[WORKER_RECORDS]) : state.withRecords;
   const joins = [...incoming].map(([key, other]) => join(key, other, state, !!holdsRecords, stays));
   const marks = { ...state.marks, ...Object.fromEntries(joins.map((one) => [one.key, one.marks])) };
+  const ledger = joins.find(({ key }) => key === "ledger");
   const { serverTime } = answer;
   const time = typeof serverTime === "string" && serverTime ? serverTime : new Date().toISOString();
   const isStored = AppDB.atomically(
     () =>
       joins.every((one) => storeJoined(one, !!holdsRecords)) &&
       // a ledger without its version would be built a second time
-      (!incoming.has("ledger") || AppDB.put("ledgerVersion", LEDGER_VERSION, OTHERS)) &&
+      (!ledger || AppDB.put("ledgerVersion", versionOfJoined(ledger.device), OTHERS)) &&
       AppDB.put(
         EXCHANGED,
         { teamId: state.teamId, marks, withRecords: !!holdsRecords, lost: lostNow() },
