@@ -80,6 +80,15 @@ test("money is not lost on what was deleted on another page while its form was o
     await page.click("#invoiceMediaOverlay .btn-primary");
     assert.deepEqual(dialogs, ["فاکتور پیدا نشد"]);
   });
+  await t.test("nor is a receipt that is being corrected", async () => {
+    const payments = [{ id: "p", customerId: "reza", amount: 500_000, date: "2025-02-01" }];
+    const { page, dialogs, deleteAll } = await opened("customer_view", { payments });
+    await page.click("[data-tab=payments]");
+    await page.getByText("ویرایش", { exact: true }).click();
+    await deleteAll("payments");
+    await page.click("#editPayOverlay .btn-primary");
+    assert.deepEqual(dialogs, ["واریزی پیدا نشد"]);
+  });
   await t.test("a customer's payment becomes his credit", async () => {
     const { page, deleteAll } = await opened("customer_view");
     await page.click("#newPaymentBtn");

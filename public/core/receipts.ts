@@ -6,6 +6,7 @@ import { AppDB } from "./db.ts";
 import { findInvoice } from "./invoices/invoice.ts";
 import { Accounting } from "./ledger/accounting.ts";
 import { resized, totalOf } from "./ledger/share-out.ts";
+import { restoreCustomer } from "./trash/restore.ts";
 
 /**
  * The one place that writes, edits and removes a receipt: its `Payment` record and its rows in the ledger change
@@ -72,6 +73,8 @@ export function savePayment(
   const { ledgerNote, ...fields } = receipt;
   return AppDB.atomically(() => {
     if (replaced && !removePayment(replaced)) return null;
+    // in the trash he would take the money with him
+    if (!AppDB.findById("customers", receipt.customerId)) restoreCustomer(receipt.customerId);
     const id = newId(idPrefix, takenIn(payments()), 10_000);
     const only = receipt.allocations.length === 1 ? receipt.allocations[0]! : null;
     const payment: Payment = {
@@ -229,6 +232,9 @@ const rowOf = (payment: RowOwner): LedgerEntry | undefined =>
     ({ type, id, paymentId }) =>
       type === "payment" && (id === ledgerIdOf(payment) || paymentId === payment.id),
   );
+
+/** False once it was deleted, also on another page. */
+export const isBooked = (payment: RowOwner): boolean => !!rowOf(payment);
 
 /** How much of a receipt pays a job, how much is bound to other documents, and its tip; the rest is credit. */
 export function partsOnJob(payment: RowOwner, jobId: string) {

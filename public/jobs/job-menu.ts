@@ -1,6 +1,7 @@
 import type { Job } from "../common/records.ts";
 import { findJob, hasCustomer } from "../core/jobs/record.ts";
 import { AppTrash } from "../core/trash/trash.ts";
+import { jobDeletionQuestion } from "../sheets/job-amount.ts";
 import { openCustomer } from "../shell/links.ts";
 import { type MenuEntry, openMenu } from "../ui/record-menu.ts";
 import { INVOICE_ACTIONS } from "./invoice-links.ts";
@@ -32,7 +33,7 @@ function goCustomer(job: Job): void {
 }
 
 function deleteJob(job: Job): void {
-  if (!confirm("این کار به سطل زباله منتقل شود؟ (تا ۲۴ ساعت قابل بازیابی)")) return;
+  if (!confirm(jobDeletionQuestion("این کار به سطل زباله منتقل شود؟ (تا ۲۴ ساعت قابل بازیابی)", job))) return;
   AppTrash.softDeleteJob(job);
   redraw.list();
 }

@@ -4,7 +4,7 @@ import type { Payment } from "../common/records.ts";
 import { storeJobPayment } from "../core/jobs/job-money.ts";
 import { jobPaySummary } from "../core/jobs/pay-state.ts";
 import { formatMoney, isAppointment } from "../core/jobs/record.ts";
-import { methodLabel, partsOnJob, paymentsOfJob, removePayment } from "../core/receipts.ts";
+import { isBooked, methodLabel, partsOnJob, paymentsOfJob, removePayment } from "../core/receipts.ts";
 import { openDocumentPayment } from "../sheets/payment.ts";
 import { dotted } from "../ui/dotted.ts";
 import { cancelButton, listSheet } from "../ui/drawn-sheet.ts";
@@ -85,6 +85,10 @@ export function openJobPaymentForm(edited?: Payment): void {
     save({ amount, date, method, note, proofImage }) {
       if (!profileJob()) {
         alert("کار پیدا نشد.");
+        return null;
+      }
+      if (edited && !isBooked(edited)) {
+        alert("پرداخت پیدا نشد.");
         return null;
       }
       const bound = edited ? partsOnJob(edited, job.id).elsewhere : 0;

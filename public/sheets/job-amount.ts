@@ -1,7 +1,12 @@
 import { html } from "lit-html";
 import { faDigits, toman } from "../common/money.ts";
-import type { Invoice } from "../common/records.ts";
-import { Accounting, type JobAmountProposal, type LinkChoice } from "../core/ledger/accounting.ts";
+import type { Invoice, Job } from "../common/records.ts";
+import {
+  Accounting,
+  type DocumentType,
+  type JobAmountProposal,
+  type LinkChoice,
+} from "../core/ledger/accounting.ts";
 import { cancelButton, formSheet, saveButton } from "../ui/drawn-sheet.ts";
 import { radioField } from "../ui/fields.ts";
 
@@ -54,14 +59,17 @@ export const mayUnlink = (invoice: Invoice | null, jobId = Accounting.linkedJobI
 /** Before an invoice is deleted: what its job goes on charging, and the money that goes with it. */
 export function deletionQuestion(question: string, invoice?: Invoice | null): string {
   const isHeld = invoice?.jobAmountApplied && Accounting.linkedJobId(invoice);
-  const money = invoice ? Accounting.moneyGoingWith(invoice) : 0;
-  return [
-    question,
-    isHeld && "مبلغ فاکتور در مبلغ کار میماند.",
-    money && `${toman(money)} دریافتی این فاکتور هم با آن از حساب حذف میشود.`,
-  ]
-    .filter(Boolean)
-    .join("\n\n");
+  return withMoney(isHeld ? `${question}\n\nمبلغ فاکتور در مبلغ کار میماند.` : question, "invoice", invoice);
+}
+
+/** Before a job is deleted with the money received on it. */
+export const jobDeletionQuestion = (question: string, job: Job | null): string =>
+  withMoney(question, "job", job);
+
+function withMoney(question: string, type: DocumentType, document?: Invoice | Job | null): string {
+  const money = document ? Accounting.moneyGoingWith(type, document) : 0;
+  const name = type === "invoice" ? "فاکتور" : "کار";
+  return money ? `${question}\n\n${toman(money)} دریافتی این ${name} هم با آن از حساب حذف میشود.` : question;
 }
 
 export const mayTrash = (invoice: Invoice | null): boolean =>

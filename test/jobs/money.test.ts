@@ -77,11 +77,15 @@ test("a job takes what it needs of a payment; a deposit on one without an amount
   assert.deepEqual(summary(), [1000, 400, 0, 600, "partial"]);
 });
 
-test("money on the job of a customer in the trash brings him back", () => {
-  start({ jobs: [job(1000)] });
-  AppTrash.softDeleteCustomer(AppDB.list("customers")[0]);
-  assert.equal(pay(300), 0);
-  assert.deepEqual([stored("customers"), owed(), stored("appTrash")], [[reza], 700, []]);
+test("money on a job or an invoice of a customer in the trash brings him back", () => {
+  const payBill = () =>
+    savePayment({ ...entry(300), customerId: "reza", allocations: [shareOf("invoice", "a", 1000, 300)] });
+  for (const take of [() => pay(300), payBill]) {
+    start({ jobs: [job(1000)], savedInvoices: [bill("a", 1000)] });
+    AppTrash.softDeleteCustomer(AppDB.list("customers")[0]);
+    take();
+    assert.deepEqual([stored("customers"), owed(), stored("appTrash")], [[reza], 1700, []]);
+  }
 });
 
 test("a job without an amount charges its invoices, and no more than a contract", () => {

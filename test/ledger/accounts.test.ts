@@ -476,18 +476,23 @@ test("an invoice kept apart leaves an amount that was typed since, and what othe
   assert.deepEqual([AppDB.findById("jobs", "j")!.amount, Accounting.quickCustomerNet(reza)], [900, 2200]);
 });
 
-test("the money that goes with a deleted invoice is known before", () => {
-  const cases: [of: Job[], more: Partial<Invoice>, goes: number][] = [
-    [[], {}, 400],
-    [[job("j", 1000)], { jobId: "j" }, 0],
-    [[job("j", 0)], { jobId: "j" }, 400],
+test("the money that goes with a deleted document is known before", () => {
+  const cases: [key: "i" | "j", of: Job[], more: Partial<Invoice>, goes: number][] = [
+    ["i", [], {}, 400],
+    ["i", [job("j", 1000)], { jobId: "j" }, 0],
+    ["i", [job("j", 0)], { jobId: "j" }, 400],
+    ["j", [job("j", 1000)], {}, 400],
+    ["j", [job("j", 1000)], { jobId: "j" }, 0],
   ];
-  for (const [jobs, more, goes] of cases) {
+  for (const [id, jobs, more, goes] of cases) {
+    const type = id === "i" ? "invoice" : "job";
     open({ jobs, savedInvoices: [invoice("i", 600, more)], payments: [] });
-    Accounting.recordPayment("c1", { amount: 400, invoiceId: "i" });
+    const allocations = [{ type, refId: id, amount: 400 } as const];
+    Accounting.recordPayment("c1", { amount: 400, allocations });
     const money = () => rows("payment").reduce((sum, row) => sum + row.amount, 0);
-    assert.equal(Accounting.moneyGoingWith(AppDB.findById("savedInvoices", "i")!), goes);
-    Accounting.removeDocument("invoice", "i");
+    const document = AppDB.findById(id === "i" ? "savedInvoices" : "jobs", id)!;
+    assert.equal(Accounting.moneyGoingWith(type, document), goes);
+    Accounting.removeDocument(type, id);
     assert.equal(money(), 400 - goes);
   }
 });

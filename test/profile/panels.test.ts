@@ -127,6 +127,15 @@ test("an invoice's menu links it to a job, settles it and deletes it", async () 
   assert.equal((await stored("appTrash")).length, 1);
 });
 
+test("an invoice in its job's amount says so, until the job is cancelled", async () => {
+  const invoice = { ...savedInvoices[0], jobAmountApplied: true };
+  const invoices = ["lamp", "off"].map((jobId) => ({ ...invoice, id: jobId, jobId }));
+  const { page } = await open("customer_view", { store: { ...store, savedInvoices: invoices } });
+  await page.click("[data-tab=invoices]");
+  assert.match(await page.innerText("[data-id=lamp]"), /مبلغ با کار یکی شده/);
+  assert.match(await page.innerText("[data-id=off]"), /پرداختنشده/);
+});
+
 test("a quick invoice with a picture, which is taken off again", async () => {
   const { page, dialogs, stored } = await open("customer_view", { store: { ...store, savedInvoices: [] } });
   await page.click("#newInvoiceBtn");

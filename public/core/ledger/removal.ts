@@ -1,5 +1,5 @@
 import { idText, isRealCustomer, sameId } from "../../common/ids.ts";
-import type { Invoice } from "../../common/records.ts";
+import type { Invoice, Job } from "../../common/records.ts";
 import { syncChargesFromDocuments } from "./charges.ts";
 import {
   type DocumentType,
@@ -142,16 +142,17 @@ function staysOnJob(invoice: Invoice): number {
   return onInvoice - Math.min(onInvoice, charged - charges, Math.max(0, onJob - charges));
 }
 
-/** The money received on an invoice that leaves the account when it is deleted. */
-export function moneyGoingWith(invoice: Invoice): number {
-  const owner = invoiceOwner(invoice);
+/** The money received on a document that leaves the account when it is deleted. */
+export function moneyGoingWith(type: DocumentType, document: Invoice | Job): number {
+  const { id, paidAmount = 0 } = document;
+  const owner = documentOwner(type, id);
   const shares = activeLedger(accountOf(owner))
     .filter((row) => row.type === "payment")
     .flatMap(sharesIn)
-    .filter(({ type, refId }) => type === "invoice" && refId === invoice.id);
-  if (!shares.length && !isRealCustomer(owner)) return invoice.paidAmount ?? 0;
+    .filter((share) => refKey(share.type, share.refId) === refKey(type, id));
+  if (!shares.length && !isRealCustomer(owner)) return paidAmount;
   const parts = shareOut(
-    staysOnJob(invoice),
+    type === "invoice" ? staysOnJob(document as Invoice) : 0,
     shares.map((share) => share.amount),
   );
   return sum(shares, (share) => (share.autoCredit ? 0 : share.amount - parts[shares.indexOf(share)]!));

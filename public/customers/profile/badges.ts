@@ -12,19 +12,12 @@ export const DOCUMENT_NAMES: Record<string, string> = { invoice: "فاکتور",
 
 const MERGED: State = { label: "مبلغ با کار یکی شده", cls: "inv-merged" };
 
-/** The invoice's own marks go before what the ledger makes of them. */
-function invoiceIsMergedWithJob(invoice: Invoice): boolean {
-  const { separateCharge, accountingMode, jobAmountMode, jobLinkChoice } = invoice;
-  if (separateCharge === true || accountingMode === "separate" || jobAmountMode === "separate") return false;
-  const joined = (mode?: string) => mode === "add" || mode === "replace";
-  if (invoice.mergedWithJob || invoice.jobAmountApplied || joined(jobAmountMode) || joined(jobLinkChoice)) {
-    return true;
-  }
-  return Accounting.isInvoiceMergedWithJob(invoice);
-}
+/** The marks stay on an invoice that was taken off its job, or whose job was cancelled: it is owed on its own again. */
+const isWithinJob = (invoice: Invoice): boolean =>
+  Accounting.isInvoiceMergedWithJob(invoice) && Accounting.invoiceCoveredByJob(invoice);
 
 function payInfo(invoice: Invoice): State {
-  if (invoiceIsMergedWithJob(invoice)) return MERGED;
+  if (isWithinJob(invoice)) return MERGED;
   const { total, pay } = standingOf(invoice);
   return PAY_STATES[total > 0 ? pay : "none"];
 }
@@ -32,7 +25,7 @@ function payInfo(invoice: Invoice): State {
 /** The one state that colours an invoice: how it is paid, else whether it is due. */
 export function invoiceStatusInfo(invoice: Invoice): State {
   const { pay, due } = standingOf(invoice);
-  return pay === "unpaid" || invoiceIsMergedWithJob(invoice) ? DUE_STATES[due] : PAY_STATES[pay];
+  return pay === "unpaid" || isWithinJob(invoice) ? DUE_STATES[due] : PAY_STATES[pay];
 }
 
 export const invoicePayBadge = (invoice: Invoice) => payBadge(payInfo(invoice));

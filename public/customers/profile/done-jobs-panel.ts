@@ -3,7 +3,9 @@ import { formatDate } from "../../common/jalali.ts";
 import { faDigits, toman } from "../../common/money.ts";
 import { newestFirst } from "../../common/order.ts";
 import type { Job } from "../../common/records.ts";
+import { findJob } from "../../core/jobs/record.ts";
 import { Accounting } from "../../core/ledger/accounting.ts";
+import { jobDeletionQuestion } from "../../sheets/job-amount.ts";
 import { dotted } from "../../ui/dotted.ts";
 import { jobPayBadge, jobStatusBadge } from "./badges.ts";
 import { editJob } from "./job-form.ts";
@@ -48,9 +50,7 @@ function editDoneJob(id: string): void {
 }
 
 function deleteDoneJob(id: string): void {
-  if (
-    confirm("این کار برای همیشه حذف شود؟ دیگر قابل برگشت نیست.") &&
-    Accounting.removeDocument("job", id, customer().id)
-  )
-    refresh();
+  const question = "این کار برای همیشه حذف شود؟ دیگر قابل برگشت نیست.";
+  if (!confirm(jobDeletionQuestion(question, findJob(id)))) return;
+  if (Accounting.removeDocument("job", id, customer().id)) refresh();
 }

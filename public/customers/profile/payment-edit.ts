@@ -33,6 +33,11 @@ export function openEditPayment(id: string): void {
       }}
     >حذف واریزی</button>`,
     save({ amount, date, method, note }) {
+      // deleted on another page while the form was open
+      if (!findPayment(id)) {
+        alert("واریزی پیدا نشد");
+        return null;
+      }
       if (!editPayment(id, { amount, date, method, note })) return null;
       refresh();
       return "واریزی ویرایش شد و مانده حساب بهروز شد.";
