@@ -115,10 +115,12 @@ test("an invoice begun in one builder goes on in the other, and no line is lost"
   await page.click("#partySummary");
   await page.click("text=رضا احمدی");
   await page.click("#partyConfirmBtn");
+  await page.selectOption("#dMonth", "1");
   const address = (name: string) => new URL(name, page.url()).href;
   await page.goto(address("invoice_select.html?mode=modern"));
   assert.deepEqual(await page.locator(".line-text b").allTextContents(), ["کابل", "پریز"]);
   assert.equal(await page.textContent("#partyDisplay"), "رضا احمدی");
+  assert.match((await page.textContent("#invDateLabel"))!, /1404\/01\/20/);
   await page.click("#invDiscRow");
 
   // the catalogue adds behind what waits
@@ -131,6 +133,7 @@ test("an invoice begun in one builder goes on in the other, and no line is lost"
     .locator(".name")
     .evaluateAll((all) => all.map((one) => (one as HTMLInputElement).value));
   assert.deepEqual(names, ["کابل", "پریز", "کلید"]);
+  assert.equal(await page.inputValue("#dMonth"), "1");
   assert.equal(await page.textContent("#partySummary"), "رضا احمدی");
   assert.match((await page.textContent("#totalsBox"))!, /قابل پرداخت\s*150,001 تومان/);
 

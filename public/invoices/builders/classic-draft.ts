@@ -17,7 +17,7 @@ import { findInvoice, invoiceRecord } from "../../core/invoices/invoice.ts";
 import { nextInvoiceNumber } from "../../core/invoices/numbering.ts";
 import { type InvoiceSettings, loadSettings } from "../../core/invoices/settings.ts";
 import { findJob } from "../../core/jobs/record.ts";
-import { emptyForm, HANDED_OVER, isNewer, lineOfRow, rowOfLine, waitingRows } from "./draft.ts";
+import { dayLeft, emptyForm, HANDED_OVER, isNewer, lineOfRow, rowOfLine, waitingRows } from "./draft.ts";
 import { type EditDrafts, editDrafts } from "./edit-drafts.ts";
 
 /**
@@ -98,8 +98,6 @@ function newForm(jobId: string): ClassicForm {
   return form;
 }
 
-const dayLeft = ({ at }: SheetDraft): string => (at ? todayLocal(new Date(at)) : "");
-
 /** A date that was simply the day of writing follows the day on which the draft is taken up again. */
 const hasPickedDay = (draft: SheetDraft): boolean =>
   !!draft.at && dateText(draft) !== dateText(isoToJalaliParts(dayLeft(draft)));
@@ -119,6 +117,8 @@ function latestDraft(): SheetDraft | null {
   const number = modern.form.number ? form.number : "";
   return Object.assign(sheet, {
     ...{ customerId, title, number, jobId, globalDiscOn, globalDiscMode, globalDisc, currency },
+    ...isoToJalaliParts(modern.form.date || dayLeft(modern)),
+    at: modern.at,
   });
 }
 

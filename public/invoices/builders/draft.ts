@@ -120,6 +120,7 @@ function latestDraft(): Draft["form"] | null {
   if (!sheet || !isNewer(sheet, own)) return own && { currency: TOMAN, ...own.form };
   const form = invoiceForm(classicRecord("", wholeForm(sheet), loadSettings()));
   const { title, number, customerId, customerName, customerIds, alias, jobId, invDiscount, currency } = form;
+  const isPicked = form.date !== dayLeft(sheet);
   return {
     ...own?.form,
     // its lines are the rows that wait
@@ -127,8 +128,12 @@ function latestDraft(): Draft["form"] | null {
     ...(number ? { number } : {}),
     title: title === CLASSIC_TITLE ? UNTITLED : title,
     ...{ customerId, customerName, customerIds, alias, jobId, invDiscount, currency },
+    date: isPicked ? form.date : todayLocal(),
   };
 }
+
+/** The day on which a draft was written last. */
+export const dayLeft = ({ at }: { at?: number }): string => (at ? todayLocal(new Date(at)) : "");
 
 export const isNewer = (draft: { at?: number }, than?: { at?: number } | null): boolean =>
   !than || (draft.at ?? 0) > (than.at ?? 0);
