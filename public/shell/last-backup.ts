@@ -1,31 +1,67 @@
 import { html } from "lit-html";
 import { sendUnsent } from "../core/online/online.ts";
+import { onlyHere } from "../core/only-here.ts";
+import { sessionToken } from "../core/social/session.ts";
 import { sendToWorkshop } from "../core/social/team-send.ts";
-import { formSheet } from "../ui/drawn-sheet.ts";
+import { AppBackup } from "../media/backup.ts";
+import { cancelButton, formSheet } from "../ui/drawn-sheet.ts";
 import { sendOwn } from "./send-own.ts";
 
+/** What is asked, and sent, before somebody signs out and his records go from the phone. */
+
+const QUESTION = "از حساب کاربری خارج شوی؟\nاطلاعات محلی این دستگاه پاک میشود؛ اطلاعات سرور حذف نمیشود.";
 const PATIENCE_MS = 20_000;
+
+/** False when the user stays. */
+export const mayLeave = async (): Promise<boolean> => (await agreesToLeave()) && sendBeforeLogout();
+
+/** What no server holds is named, and the full backup comes first. */
+function agreesToLeave(): Promise<boolean> {
+  const lost = onlyHere();
+  if (!lost.length) return Promise.resolve(confirm(QUESTION));
+  return new Promise((resolve) => {
+    let leaves = false;
+    const leave = () => {
+      leaves = true;
+      question.close();
+    };
+    const keep = () => {
+      question.close();
+      AppBackup.exportFull();
+    };
+    const question = formSheet("leaveAccount", () => ({
+      title: "از حساب کاربری خارج شوی؟",
+      body: html`<p>اطلاعات محلی این دستگاه پاک میشود. اینها روی هیچ سروری نیست و فقط با پشتیبان کامل برمیگردد:</p>
+        <ul>${lost.map((name) => html`<li>${name}</li>`)}</ul>
+        <button class="btn-primary wide" type="button" @click=${keep}>اول پشتیبان کامل</button>`,
+      actions: html`
+        <button class="btn-danger" type="button" @click=${leave}>خروج</button>
+        ${cancelButton()}`,
+    }));
+    question.open(() => resolve(leaves));
+  });
+}
 
 const sheet = formSheet("lastBackup", () => ({
   title: "خروج از حساب",
   body: html`<p role="status">در حال فرستادن آخرین تغییرات به سرور…</p>`,
 }));
 
-/**
- * Sends what only this phone holds, before its records go. When that fails the user decides; false when he stays.
- * Loaded only when somebody signs out.
- */
-export async function sendBeforeLogout(): Promise<boolean> {
+/** Sends what only this phone holds. When that fails the user decides. */
+async function sendBeforeLogout(): Promise<boolean> {
   let stays = false;
-  sheet.open(() => {
-    stays = true;
-  });
-  const patience = new Promise<false>((resolve) => setTimeout(resolve, PATIENCE_MS, false));
-  const all = Promise.all([sendUnsent(), sendToWorkshop(), sendOwn()]).then((sent) => sent.every(Boolean));
-  const isSent = await Promise.race([all, patience]);
-  // closed by hand: the user has thought better of it
-  if (stays) return false;
-  sheet.close();
+  let isSent = false;
+  if (sessionToken()) {
+    sheet.open(() => {
+      stays = true;
+    });
+    const patience = new Promise<false>((resolve) => setTimeout(resolve, PATIENCE_MS, false));
+    const all = Promise.all([sendUnsent(), sendToWorkshop(), sendOwn()]).then((sent) => sent.every(Boolean));
+    isSent = await Promise.race([all, patience]);
+    // closed by hand: the user has thought better of it
+    if (stays) return false;
+    sheet.close();
+  }
   return (
     isSent ||
     confirm("بخشی از اطلاعات به سرور نرسید و با خروج از این گوشی پاک میشود.\nبا این حال خارج میشوی؟")

@@ -2,7 +2,8 @@
 
 export { PelmaroOnline, sendWithExchange } from "../core/online/online.ts";
 export { AppBackup } from "../media/backup.ts";
+export { tellOfAccount } from "./account-notes.ts";
 export { bugSheets } from "./bug-sheets.ts";
-export { sendBeforeLogout } from "./last-backup.ts";
+export { mayLeave } from "./last-backup.ts";
 export { tellOfLostRecords } from "./lost-records.ts";
 export { sendOwn } from "./send-own.ts";

@@ -1,6 +1,5 @@
 import { published } from "../common/publish.ts";
 import { AppDB } from "../core/db.ts";
-import { sessionToken } from "../core/social/session.ts";
 import { replaceStore } from "../core/whole-store.ts";
 import { replacePage } from "./links.ts";
 import { loadLater } from "./on-demand.ts";
@@ -28,14 +27,8 @@ const KEPT_KEYS = [
  * whether that happened.
  */
 export async function logout(): Promise<boolean> {
-  const agreed = confirm(
-    "از حساب کاربری خارج شوی؟\nاطلاعات محلی این دستگاه پاک میشود؛ اطلاعات سرور حذف نمیشود.",
-  );
-  if (!agreed) return false;
-  if (sessionToken()) {
-    const { sendBeforeLogout } = await loadLater();
-    if (!(await sendBeforeLogout())) return false;
-  }
+  const { mayLeave } = await loadLater();
+  if (!(await mayLeave())) return false;
   for (const step of [clearRecords, startLogoutSession, leaveAccount, AppDB.invalidate]) {
     try {
       step();

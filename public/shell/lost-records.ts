@@ -1,7 +1,8 @@
-import { html, render } from "lit-html";
+import { html } from "lit-html";
 import { getText, setText } from "../common/texts.ts";
 import { AppDB } from "../core/db.ts";
 import { openPage } from "./links.ts";
+import { showNote } from "./note.ts";
 import { DAMAGE_TOLD } from "./on-demand.ts";
 
 /** Says which records could not be read, once, and leads to the backup that brings them back. */
@@ -33,7 +34,6 @@ const NAMES: readonly (readonly [key: string, name: string])[] = [
 const nameOf = (key: string): string | undefined => NAMES.find(([start]) => key.startsWith(start))?.[1];
 
 export function tellOfLostRecords(): void {
-  if (document.getElementById("lostRecords")) return;
   const before = getText(DAMAGE_TOLD);
   const told = before.split(",").filter(isLost);
   const lost = AppDB.lostKeys().filter(nameOf);
@@ -42,26 +42,12 @@ export function tellOfLostRecords(): void {
     return;
   }
   const names = [...new Set(lost.map(nameOf))].join("، ");
-  const note = document.createElement("aside");
-  note.id = "lostRecords";
-  note.role = "alert";
-  const close = () => {
-    setText(DAMAGE_TOLD, [...new Set([...told, ...lost])].join());
-    note.remove();
-  };
-  const restore = () => {
-    close();
-    openPage("settings", {}, "backup");
-  };
-  render(
-    html`<p>این اطلاعات روی گوشی خوانده نشد: <b>${names}</b>. متن خراب نگه داشته شده؛ با بازیابی آخرین پشتیبان برمیگردد.</p>
-      <div class="row">
-        <button class="btn-primary" type="button" @click=${restore}>بازیابی پشتیبان</button>
-        <button class="btn-neutral" type="button" @click=${close}>بعدا</button>
-      </div>`,
-    note,
-  );
-  document.body.prepend(note);
+  showNote("lostRecords", {
+    text: html`این اطلاعات روی گوشی خوانده نشد: <b>${names}</b>. متن خراب نگه داشته شده؛ با بازیابی آخرین پشتیبان برمیگردد.`,
+    label: "بازیابی پشتیبان",
+    act: () => openPage("settings", {}, "backup"),
+    closed: () => setText(DAMAGE_TOLD, [...new Set([...told, ...lost])].join()),
+  });
 }
 
 /** Not every page reads every key: one that was lost is looked at again. */

@@ -1,6 +1,9 @@
 import { publish } from "../common/publish.ts";
-import { getText } from "../common/texts.ts";
+import { getText, takeText } from "../common/texts.ts";
 import { AppDB } from "../core/db.ts";
+import { INCOMPLETE } from "../core/online/incomplete.ts";
+import { hasSignInEnded } from "../core/social/profile.ts";
+import { SESSION_ENDED } from "../core/social/session.ts";
 import type { AppBackup } from "../media/backup.ts";
 
 export const loadLater = () => import("./later.ts");
@@ -20,6 +23,24 @@ export function publishBackup(): void {
 
 /** The unreadable keys of which the user has heard. */
 export const DAMAGE_TOLD = "pelmaro_damage_told";
+/** Set while the user has not closed the home screen's note that his sign-in has ended. */
+export const ENDED_TOLD = "pelmaro_sign_in_end_told";
+export const ENDED =
+  "ورود به حساب تمام شده و پشتیبانگیری آنلاین ایستاده است. دوباره وارد شو؛ اطلاعات این گوشی سر جایش میماند.";
+
+/** The home screen tells once of what the account lacks; also when that happens while it is open. */
+export function startAccountNotes(): void {
+  const look = async () => {
+    const ended = hasSignInEnded();
+    if (!ended) takeText(ENDED_TOLD);
+    if (ended ? getText(ENDED_TOLD) : !getText(INCOMPLETE)) return;
+    const { tellOfAccount } = await loadLater();
+    tellOfAccount();
+  };
+  setTimeout(look, MENDED_AFTER_MS);
+  for (const event of [SESSION_ENDED, "pelmaro-data-changed"]) window.addEventListener(event, look);
+}
+
 /** By then the safe copy has put back what it has. */
 const MENDED_AFTER_MS = 800;
 

@@ -10,7 +10,7 @@ import "./bottom-nav.ts";
 import { startNativeIO } from "../media/native-io.ts";
 import { BugReport } from "./bug-report.ts";
 import { startAssetCache } from "./cache-bust.ts";
-import { loadLater, publishBackup, startLostRecords } from "./on-demand.ts";
+import { loadLater, publishBackup, startAccountNotes, startLostRecords } from "./on-demand.ts";
 import { currentPage, PAGES } from "./pages.ts";
 import { startSideMenu } from "./side-menu.ts";
 import { startTheme } from "./theme.ts";
@@ -51,6 +51,7 @@ function runSteps(start: () => void): void {
     [shell.includes("bar"), startAssetCache],
     [true, tidyTrash],
     [true, startLostRecords],
+    [currentPage() === "app", startAccountNotes],
     [true, startTour],
     [asksPermissions, startNativeIO],
     [online, startOnline],

@@ -5,11 +5,13 @@ import { publishAll } from "../common/publish.ts";
 import type { Profile } from "../common/records.ts";
 import { AppDB } from "../core/db.ts";
 import { isUser } from "../core/role.ts";
+import { hasSignInEnded, isSignedIn } from "../core/social/profile.ts";
 import { ignoreSecondTap } from "../ui/double-tap.ts";
 import { pageAddress } from "./links.ts";
 import { logout } from "./logout.ts";
 import { MenuIcons } from "./menu-icons.ts";
 import { MENU, type MenuEntry, type MenuLink } from "./menu-table.ts";
+import { ENDED } from "./on-demand.ts";
 import { currentPage } from "./pages.ts";
 import { AppTheme } from "./theme.ts";
 
@@ -58,8 +60,6 @@ function myProfile(): Profile {
   return profile && typeof profile === "object" ? profile : {};
 }
 
-const isSignedIn = (profile: Profile) => profile.subscription === "active" || profile.loggedIn === true;
-
 function renderMenu(): void {
   const profile = myProfile();
   const signedIn = isSignedIn(profile);
@@ -69,6 +69,7 @@ function renderMenu(): void {
     render(
       html`
         ${signedIn ? nothing : plainEntry(login)}
+        ${hasSignInEnded(profile) ? html`<p class="menu-note">${ENDED}</p>${plainEntry({ ...login, label: "ورود دوباره" })}` : nothing}
         ${MENU.map(entry)}
         ${
           signedIn

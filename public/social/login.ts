@@ -6,7 +6,7 @@ import { mobileNumber } from "../common/phone-number.ts";
 import { PelmaroOnline } from "../core/online/online.ts";
 import { PelmaroAPIConfig } from "../core/social/api-config.ts";
 import { PelmaroAuth, register } from "../core/social/auth-service.ts";
-import { isSignedIn, myProfile } from "../core/social/profile.ts";
+import { hasSignInEnded, isSignedIn, myProfile } from "../core/social/profile.ts";
 import { type Session, sessionToken } from "../core/social/session.ts";
 import { adoptAccount, continueAsGuest } from "../core/social/sign-in.ts";
 import { startSocial } from "../core/social/social-net.ts";
@@ -226,7 +226,9 @@ startScreen(() => {
   startSocial();
   PelmaroOnline.start();
   if (sessionToken()) state.message = "نشست آنلاین فعال است. میتوانید به کارگاه بروید.";
-  else if (isSignedIn(myProfile())) {
+  else if (hasSignInEnded()) {
+    state.message = "ورود قبلی تمام شده است. با همان حساب وارد شو؛ اطلاعات این گوشی سر جایش میماند.";
+  } else if (isSignedIn(myProfile())) {
     state.message = "ورود محلی فعال است. برای کارگاه مشترک دوباره با رمز وارد شوید.";
   }
   draw();

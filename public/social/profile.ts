@@ -7,17 +7,20 @@ import {
   changeProfile,
   displayNameOf,
   fullNameOf,
+  hasSignInEnded,
   isSignedIn,
   myProfile,
   phonesOf,
   profileForm,
   saveProfileForm,
 } from "../core/social/profile.ts";
+import { SESSION_ENDED } from "../core/social/session.ts";
 import { PelmaroSocial, startSocial } from "../core/social/social-net.ts";
 import { syncSelfWorkerFromProfile } from "../core/workers/self.ts";
 import { type PersonPhotoLook, personPhotoField } from "../media/person-photo.ts";
 import { coverScale } from "../media/transform/placement.ts";
 import { pageAddress, replacePage } from "../shell/links.ts";
+import { ENDED } from "../shell/on-demand.ts";
 import { startScreen } from "../shell/screen.ts";
 import { byId } from "../ui/dom.ts";
 import { cancelButton, formSheet } from "../ui/drawn-sheet.ts";
@@ -66,10 +69,15 @@ function draw(): void {
   const name = displayNameOf(profile);
   render(
     html`
-      <section class="card hero">
+      <section class="card hero ${hasSignInEnded(profile) ? "" : "here"}">
         ${personPhotoField(photo, "avatar", PHOTO, draw)}
         <h2><bdi>${name || (signedIn ? "کاربر" : "کاربر مهمان")}</bdi></h2>
-        <p class=${signedIn ? "on" : "muted"}>${signedIn ? profile.tagline || "آنلاین" : "مهمان"}</p>
+        ${
+          hasSignInEnded(profile)
+            ? html`<p class="note-line warn">${ENDED}</p>
+              <a class="btn-primary wide" href=${pageAddress("login")}>ورود دوباره</a>`
+            : html`<p class=${signedIn ? "on" : "muted"}>${signedIn ? profile.tagline || "آنلاین" : "مهمان"}</p>`
+        }
         <div class="buttons">
           <button class="btn-accent" type="button" @click=${pickPhoto}>تغییر عکس</button>
           <button class="btn-primary" type="button" @click=${openEdit}>ویرایش اطلاعات</button>
@@ -197,5 +205,6 @@ startScreen(() => {
   const registration = startSocial();
   publicId = myProfile().publicId ?? "";
   draw();
+  window.addEventListener(SESSION_ENDED, draw);
   void showPublicId(registration);
 });

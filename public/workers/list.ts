@@ -5,9 +5,10 @@ import { pictureAddress } from "../common/picture-address.ts";
 import { publish } from "../common/publish.ts";
 import type { Worker } from "../common/records.ts";
 import { phonesOf } from "../core/social/profile.ts";
+import { NOTHING_HERE } from "../core/workers/account.ts";
 import { listBalance, matchesWorker } from "../core/workers/list.ts";
 import { addSelfWorker, isSelfWorker, syncSelfWorkerFromProfile } from "../core/workers/self.ts";
-import { orderedWorkers, saveWorkers } from "../core/workers/store.ts";
+import { hasRecords, orderedWorkers, saveWorkers } from "../core/workers/store.ts";
 import { payTerms } from "../core/workers/terms.ts";
 import { callNumber, openPage, pageAddress } from "../shell/links.ts";
 import { byId } from "../ui/dom.ts";
@@ -92,13 +93,13 @@ function card(worker: Worker, balance: number, position: number): TemplateResult
       @click=${() => !reordered && openProfile(id)}>
     <span class="avatar">${picture ? html`<img src=${picture} alt="" loading="lazy" decoding="async">` : "👤"}</span>
     <span class="who"><b><bdi>${name || "—"}</bdi>${isSelfWorker(worker) ? " (خودم)" : ""}</b>
-      <small><bdi>${role || "بدون سمت"}</bdi>${phone ? html` · <bdi dir="ltr">${phone}</bdi>` : nothing} ${standing(balance)}</small></span>
+      <small><bdi>${role || "بدون سمت"}</bdi>${phone ? html` · <bdi dir="ltr">${phone}</bdi>` : nothing} ${standing(balance, id)}</small></span>
     ${reordered ? arrows(position) : html`<span class="chevron">‹</span>`}
   </div>`;
 }
 
-function standing(balance: number): unknown {
-  if (!Math.round(balance)) return "· تسویه";
+function standing(balance: number, id: string): unknown {
+  if (!Math.round(balance)) return `· ${hasRecords(id) ? "تسویه" : NOTHING_HERE}`;
   const [label, tone] = balance > 0 ? ["باید پرداخت شود", "debt"] : ["اضافه پرداخت", "credit"];
   return html`<span class="amount ${tone}">· ${label} ${faDigits(Math.abs(balance))}</span>`;
 }

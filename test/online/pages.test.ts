@@ -52,6 +52,36 @@ test("what one phone sends stands on the home screen of the next, without a tap"
   const next = await open("app", { host: host.address, store: { pelmaro_session: session("u1") } });
   await next.page.locator("#balances").getByText("رضا احمدی").waitFor();
   assert.deepEqual(await next.stored("customers"), customers);
+  // once he reads what only the full backup brings
+  const note = next.page.locator("#incompletePhone");
+  await note.getByText("روزهای کاری").waitFor();
+  await note.getByRole("button", { name: "بعدا" }).click();
+  assert.equal(await next.page.evaluate(() => localStorage.getItem("pelmaro_phone_incomplete")), null);
+});
+
+test("a sign-in that the server has ended is told, and signing in again costs no record", async () => {
+  const user = { id: "u4", phone: "09120004444" };
+  const { page, errors, stored } = await open("app", {
+    host: host.address,
+    store: {
+      pelmaro_session: { token: `${tokenFor({ sub: "u4" })}x`, user },
+      myProfile: { loggedIn: true, online: true, userId: "u4" },
+      customers: [{ id: "c1", name: "رضا", phone: "" }],
+      contracts: [{ id: "ct1", title: "قرارداد" }],
+    },
+  });
+  await page.locator("#signInEnded").getByText("پشتیبانگیری آنلاین ایستاده").waitFor();
+  errors.length = 0; // the browser reports the refused request
+
+  // what no server holds is named before he leaves
+  await page.click("#menuButton");
+  await page.getByText("خروج از حساب کاربری").click();
+  const question = page.locator("#leaveAccount");
+  await question.getByText("قراردادها").waitFor();
+  await question.getByRole("button", { name: "انصراف" }).click();
+  await page.locator("#sideMenu").getByText("ورود دوباره").click();
+  await page.getByText("ورود قبلی تمام شده است").waitFor();
+  assert.equal((await stored("customers")).length, 1);
 });
 
 test("the activity screen is the administrator's", async () => {

@@ -88,7 +88,8 @@ test("a logout keeps the device's own keys and drops a write that still waits", 
   await page.getByText("خروج از حساب کاربری").click();
   await asked;
   await page.clock.runFor(1000);
-  assert.equal(dialogs.length, 2);
+  // nobody is signed in: what the phone holds is on no server
+  assert.match(dialogs[2]!, /به سرور نرسید/);
   const kept = await page.evaluate(() => [
     Object.keys(localStorage).filter((key) => !/^pelmaro_(saved|step)$/.test(key)),
     Object.keys(sessionStorage),

@@ -97,6 +97,9 @@ test("a refused token is signed out, one that has replaced it meanwhile is not",
   answer = () => ({ status: 403, body: {} });
   await PelmaroAuth.apiFetch("teams/mine");
   assert.ok(PelmaroAuth.isLoggedIn());
+  answer = () => ({ status: 401, body: "<html>اول وارد شبکه شوید" });
+  await PelmaroAuth.apiFetch("teams/mine");
+  assert.ok(PelmaroAuth.isLoggedIn(), "a network that wants a login of its own ends no session");
   answer = () => ({ status: 401, body: {} });
   for (const ask of [() => PelmaroAuth.apiFetch("teams/mine"), () => PelmaroSocial.reject("fr_1")]) {
     signIn();

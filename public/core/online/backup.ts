@@ -2,12 +2,13 @@ import { BACKUP_KEYS } from "../../common/backup-keys.ts";
 import { messageOf } from "../../common/errors.ts";
 import { idText } from "../../common/ids.ts";
 import type { Json } from "../../common/json.ts";
+import { setText } from "../../common/texts.ts";
 import { AppDB } from "../db.ts";
 import { timesLost } from "../exchange/lost.ts";
 import { exchanged as exchangedIn, hasChanged, marksOf, marksText, readMarks } from "../exchange/marks.ts";
 import { fromRows, type Rows } from "../exchange/rows.ts";
 import { settleExchange } from "../exchange/settle.ts";
-import { LEDGER_VERSION } from "../ledger/keys.ts";
+import { ACCOUNT_KEYS, LEDGER_VERSION } from "../ledger/keys.ts";
 import { ledgerVersion, migrateIfNeeded } from "../ledger/migration.ts";
 import { isAdmin } from "../role.ts";
 import { accountId, getSession } from "../social/session.ts";
@@ -22,6 +23,7 @@ import {
   presentRows,
   saveExchange,
 } from "./exchanged.ts";
+import { INCOMPLETE } from "./incomplete.ts";
 import { takeBackup } from "./take-backup.ts";
 
 /** The exchange of the phone's records with the user's backup slot. */
@@ -53,7 +55,9 @@ export async function pullBackup(server: BackupServer): Promise<Json> {
   await bringLedgerUpToDate();
   // somebody else may have signed in while the request was on its way
   if (accountId() !== user) return answer;
+  const isNewPhone = !known && !ACCOUNT_KEYS.some((key) => AppDB.list(key).length);
   const taken = takeBackup(user, answer, since, mayPublish());
+  if (isNewPhone && ACCOUNT_KEYS.some((key) => AppDB.list(key).length)) setText(INCOMPLETE, "1");
   if (taken.news || taken.conflicts) settleExchange(taken.conflicts);
   if (taken.news) globalThis.dispatchEvent?.(new Event("pelmaro-data-changed"));
   return answer;

@@ -79,7 +79,7 @@ export const PelmaroAuth = {
     new Headers(options.headers).forEach((value, name) => void headers.set(name, value));
     for (const [name, value] of Object.entries(bearer(token))) headers.set(name, value);
     const response = await fetch(PelmaroAPIConfig.url(path), { ...options, headers });
-    heedRefusal(response, token);
+    await heedRefusal(response, token);
     return response;
   },
 } as const;

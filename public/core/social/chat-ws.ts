@@ -19,7 +19,7 @@ import {
   type Unsent,
   unsent,
 } from "./chat-unsent.ts";
-import { displayNameOf, myProfile } from "./profile.ts";
+import { displayNameOf, hasSignInEnded, myProfile } from "./profile.ts";
 import { sessionToken } from "./session.ts";
 
 /** The one connection to the chat relay. Without a relay's address it stays off, and the store goes on alone. */
@@ -70,7 +70,8 @@ function enter(next: RelayState): void {
 const getUrl = (): string => getText("chatWsUrl").trim() || appBuild()?.chatWsUrl || "";
 
 function connect(): void {
-  const url = getUrl();
+  // the relay lets in nobody whose sign-in has ended, however often he tries
+  const url = hasSignInEnded() ? "" : getUrl();
   if (!url) enter("off");
   if (!url || (socket && socket.readyState <= WebSocket.OPEN)) return;
   clearTimeout(reconnect);

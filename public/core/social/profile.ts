@@ -2,6 +2,7 @@ import { isObject } from "../../common/json.ts";
 import type { Profile } from "../../common/records.ts";
 import { AppDB, type PutOptions } from "../db.ts";
 import { deviceId } from "../role.ts";
+import { sessionToken } from "./session.ts";
 
 /** The user's own record. Whoever changes it changes fields of the record as it is stored at that moment. */
 
@@ -17,6 +18,10 @@ export function changeProfile(fields: Partial<Profile>, options: PutOptions = {}
 
 export const isSignedIn = ({ loggedIn, subscription }: Profile): boolean =>
   loggedIn === true || subscription === "active";
+
+/** A server has ended the user's session: nothing is backed up until he signs in again. */
+export const hasSignInEnded = (profile = myProfile()): boolean =>
+  isSignedIn(profile) && profile.online === true && !sessionToken();
 
 const trimmed = (text: unknown): string => (typeof text === "string" ? text.trim() : "");
 

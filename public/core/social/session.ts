@@ -63,9 +63,23 @@ export function storeSession(answer: Json): Session {
   return session;
 }
 
-/** Signs out when a server has refused the token; somebody may have signed in anew while the request was on its way. */
-export function heedRefusal({ status }: Response, token: string): void {
-  if (status === 401 && sessionToken() === token) endSession();
+/** Told to the open page when a server has ended the session. */
+export const SESSION_ENDED = "pelmaro-session-ended";
+
+/**
+ * Ends the session when a server has refused its token. A page in the place of an answer comes from somebody else, as
+ * from a network that wants a login of its own first; and the user may have signed in anew while the request was on its
+ * way.
+ */
+export async function heedRefusal(response: Response, token: string): Promise<void> {
+  if (response.status !== 401 || !token) return;
+  const answer = await response
+    .clone()
+    .json()
+    .catch(() => null);
+  if (!isObject(answer) || sessionToken() !== token) return;
+  endSession();
+  globalThis.dispatchEvent?.(new Event(SESSION_ENDED));
 }
 
 export function endSession(): void {

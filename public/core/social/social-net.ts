@@ -83,7 +83,7 @@ async function ask(address: string, body?: Json): Promise<Response> {
     cache: "no-store",
     ...(body && { body: JSON.stringify(body) }),
   });
-  heedRefusal(response, token);
+  await heedRefusal(response, token);
   return response;
 }
 

@@ -27,5 +27,8 @@ export function accountOf(worker: Worker, isIn: (record: { date: string }) => bo
   return { wage, bonus: sumOf(bonuses!), penalty: sumOf(penalties!), earned, paid, balance: earned - paid };
 }
 
+/** Where nothing was recorded nothing is settled either: the days may be on another phone. */
+export const NOTHING_HERE = "کارکردی روی این گوشی نیست";
+
 export const standingOf = (balance: number): string =>
   balance > 0 ? "باید پرداخت شود" : balance < 0 ? "اضافه پرداخت شد" : "تسویه کامل";

@@ -3,8 +3,9 @@ import { faDigits } from "../../common/money.ts";
 import { pictureAddress } from "../../common/picture-address.ts";
 import type { AttendanceRecord } from "../../common/records.ts";
 import { phonesOf } from "../../core/social/profile.ts";
-import { standingOf } from "../../core/workers/account.ts";
+import { NOTHING_HERE, standingOf } from "../../core/workers/account.ts";
 import { tenths } from "../../core/workers/attendance.ts";
+import { hasRecords } from "../../core/workers/store.ts";
 import { isByTheHour } from "../../core/workers/terms.ts";
 import { recordHours } from "../../core/workers/wage.ts";
 import { byId } from "../../ui/dom.ts";
@@ -48,7 +49,8 @@ function drawStats(showDays: () => void): void {
 
 function balanceCard(balance: number): TemplateResult {
   const tone = balance > 0 ? "owed" : balance < 0 ? "over" : "";
-  return html`<div class="worker-sum balance ${tone}"><b class="amount">${faDigits(Math.abs(balance))}</b><span>${standingOf(balance)}</span></div>`;
+  const standing = balance || hasRecords(worker().id) ? standingOf(balance) : NOTHING_HERE;
+  return html`<div class="worker-sum balance ${tone}"><b class="amount">${faDigits(Math.abs(balance))}</b><span>${standing}</span></div>`;
 }
 
 /** "۳ روز و ۲ نصف روز و 4٫5 ساعت": hours in Latin digits, like the times */
