@@ -125,7 +125,7 @@ test("a day is recorded with its job, changed and removed; the same day is not p
   );
 
   await page.locator(".day-card").getByText("حذف").click();
-  await balance.getByText("تسویه کامل").waitFor();
+  await balance.getByText("کارکردی روی این گوشی نیست").waitFor();
   assert.deepEqual(await workDays(), []);
   assert.deepEqual(dialogs, [
     "حضور این روز قبلاً ثبت شده است. مورد جدید جای آن را بگیرد؟",

@@ -43,14 +43,13 @@ function joinedFields(at: Place, mine: Json, theirs: Json, join: Join): Json {
   // in their order: a record that is theirs in the end is not sent back
   const record = new Map<string, unknown>();
   for (const name of new Set([...others.keys(), ...own.keys()])) {
-    const { fields } = (others.get(name) ?? own.get(name))!;
-    const value = joined(within(at, name), own.get(name)?.value, others.get(name)?.value, join);
+    const [here, there] = [own.get(name), others.get(name)];
+    const value = joined(within(at, name), here?.value, there?.value, join);
     if (value === undefined) continue;
+    const isTheirs = value === there?.value;
+    const [side, { fields }] = isTheirs ? [theirs, there!] : [mine, (here ?? there)!];
     if (fields.length === 1) record.set(name, value);
-    else {
-      const side = value === others.get(name)?.value ? theirs : mine;
-      for (const field of fields) if (side[field] !== undefined) record.set(field, side[field]);
-    }
+    else for (const field of fields) if (side[field] !== undefined) record.set(field, side[field]);
   }
   const phones = record.get("phones");
   if (Array.isArray(phones) && phones.length && record.has("phone")) record.set("phone", phones[0]);

@@ -32,12 +32,15 @@ const TOGETHER: Readonly<Record<string, readonly (readonly string[])[]>> = {
     ["date", "jalaliDate"],
   ],
   payments: [["amount", "tipAmount", "allocations", "customerId", "invoiceId", "jobId", "ledgerId"]],
+  ledger: [["voided", "voidReason"]],
   workers: [["payType", "wage", "earlierPay"]],
 };
 
+/** Here all fields without a group of their own are one part too: a row of the ledger counts or not, whatever it says. */
+const REST_TOGETHER: readonly string[] = ["ledger"];
+
 /** Rows that are one thing each, with all that they hold. */
 const WHOLE: readonly string[] = [
-  "ledger",
   "appChatMessages",
   "jobs/media",
   "jobs/workDays/assignments",
@@ -60,9 +63,13 @@ export interface Part {
 export function partsOf(record: Json, place: string): Map<string, Part> {
   const parts = new Map<string, Part>();
   const groups = TOGETHER[place];
+  const isLoose = (field: string) => field !== "id" && !groups?.some((group) => group.includes(field));
+  const rest = REST_TOGETHER.includes(place)
+    ? ["id", ...Object.keys(record).filter(isLoose).sort()]
+    : undefined;
   for (const [field, value] of Object.entries(record)) {
     if (value === undefined) continue;
-    const fields = groups?.find((group) => group.includes(field));
+    const fields = groups?.find((group) => group.includes(field)) ?? rest;
     if (!fields) parts.set(field, { fields: [field], value });
     else if (!parts.has(fields[0]!)) {
       parts.set(fields[0]!, { fields, value: JSON.stringify(fields.map((name) => record[name])) });
