@@ -70,13 +70,7 @@ const isSame = (a: Row | null, b: Row | null, key?: Key): boolean =>
 
 /** Takes the changes back, as far as nothing else was done to these records since. */
 export function undoChanges(changes: Changes): boolean {
-  // another phone has kept these receipts and given them back: their rows stand as they should
-  const back = new Set(
-    (changes.payments ?? []).flatMap(({ before, after }) =>
-      before && !after && AppDB.findById("payments", before.id) ? before.id : [],
-    ),
-  );
-  const isBack = (row: Row) => back.has((row as LedgerEntry).paymentId ?? "");
+  const isOthers = elsewhereSince(changes);
   return (Object.keys(changes) as Key[]).every((key) => {
     const rows: (Row | undefined)[] = [...AppDB.list(key)];
     const places = new Map(rows.map((row, place) => [row?.id, place]));
@@ -84,7 +78,7 @@ export function undoChanges(changes: Changes): boolean {
     for (const change of changes[key] ?? []) {
       if (isAway(change)) continue;
       const place = places.get((change.before ?? change.after)!.id);
-      if (place !== undefined && isBack(rows[place]!)) continue;
+      if (isOthers(change)) continue;
       if (place !== undefined) rows[place] = undone(key, rows[place]!, change);
       else if (change.before && !change.after) rows.push(change.before);
     }
@@ -94,6 +88,26 @@ export function undoChanges(changes: Changes): boolean {
       { refused: "" },
     );
   });
+}
+
+/**
+ * Another phone may have decided on a receipt that went with the deletion: it has kept it and given it back, or deleted
+ * it by itself. The receipt and its row then stand as they should.
+ */
+function elsewhereSince({ payments = [], ledger = [] }: Changes): (change: Change) => boolean {
+  const went = payments.filter(({ before, after }) => before && !after).map(({ before }) => before!.id);
+  const kept = went.filter((id) => AppDB.findById("payments", id));
+  const deleted = ledger.flatMap(({ after }) => {
+    const row = after as LedgerEntry | null;
+    const now = row && AppDB.findById("ledger", row.id);
+    const isDeleted = row?.type === "payment" && now?.voided && !isSame(now, row, "ledger");
+    return isDeleted && went.includes(row.paymentId ?? "") ? row.paymentId! : [];
+  });
+  const decided = new Set([...kept, ...deleted]);
+  return ({ before, after }) => {
+    const row = (before ?? after) as LedgerEntry;
+    return decided.has(row.id) || decided.has(row.paymentId ?? "");
+  };
 }
 
 /** A receipt that the deletion had left, and that was deleted since, keeps its rows with it. */
