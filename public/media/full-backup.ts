@@ -28,8 +28,8 @@ const SESSION_KEYS = ["pelmaro_session", "authSession", "userSession", "adminSes
 const HISTORY_KEY = "bn_depth";
 /** What was last exchanged with the online service. */
 const EXCHANGED_KEY = "pelmaro_online_exchange";
-/** Where the session is sent to. */
-const SERVER_KEY = "pelmaro_api_config";
+/** Where the session is sent to: the online service and the chat relay. */
+const SERVER_KEYS = ["pelmaro_api_config", "chatWsUrl"];
 
 export function buildPayload(): FullBackup {
   const texts = [...storedTexts()].filter(([key]) => key !== HISTORY_KEY && !SESSION_KEYS.includes(key));
@@ -80,7 +80,7 @@ export function checkBackup(file: unknown): CheckedBackup {
 export function restoreBackup({ texts }: CheckedBackup, lessened = new Set<string>()): number {
   const own = [...SESSION_KEYS];
   // a session is only ever sent to the server that it came from
-  if (SESSION_KEYS.some((key) => localStorage.getItem(key))) own.push(SERVER_KEY);
+  if (SESSION_KEYS.some((key) => localStorage.getItem(key))) own.push(...SERVER_KEYS);
   const wanted = new Map([...texts].filter(([key]) => !own.includes(key)));
   // a phone that exchanges already wants these records back, also those that it has deleted since; on a new phone the
   // file is the older state that the service brings up to date

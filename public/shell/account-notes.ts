@@ -1,25 +1,53 @@
-import { setText, takeText } from "../common/texts.ts";
-import { INCOMPLETE } from "../core/online/incomplete.ts";
+import { messageOf } from "../common/errors.ts";
+import { getText, setText, takeText } from "../common/texts.ts";
+import { INCOMPLETE, OFFICIAL_WAITS, WAITS_FOR_ROOM } from "../core/online/incomplete.ts";
+import { PelmaroOnline } from "../core/online/online.ts";
 import { hasSignInEnded } from "../core/social/profile.ts";
 import { openPage } from "./links.ts";
-import { showNote } from "./note.ts";
+import { type Note, showNote } from "./note.ts";
 import { ENDED, ENDED_TOLD } from "./on-demand.ts";
 
-/** What the home screen says of the account, once: that the sign-in has ended, and what a new phone still lacks. */
+/** What the home screen says of the account, one thing at a time and each once. */
+
+const toBackup = () => openPage("settings", {}, "backup");
+
+const NOTES: readonly ({ id: string; isDue(): boolean } & Note)[] = [
+  {
+    id: "signInEnded",
+    isDue: hasSignInEnded,
+    text: ENDED,
+    label: "ورود دوباره",
+    act: () => openPage("login"),
+    closed: () => setText(ENDED_TOLD, "1"),
+  },
+  {
+    id: "officialWaits",
+    isDue: () => getText(OFFICIAL_WAITS) !== "",
+    text: "لیست دستمزد رسمی تازه رسیده است. جای لیست این گوشی را بگیرد؟ تغییرهایی که خودت در لیست دادهای از دست میرود.",
+    label: "لیست رسمی بیاید",
+    act: () => void PelmaroOnline.takeOfficialList().catch((error) => alert(messageOf(error))),
+    other: "لیست خودم بماند",
+    closed: () => takeText(OFFICIAL_WAITS),
+  },
+  {
+    id: "backupWaits",
+    isDue: () => getText(WAITS_FOR_ROOM) === "1",
+    text: "پشتیبان آنلاین منتظر جا است: حافظه گوشی پر است و اطلاعات گوشی دیگرت در آن جا نمیشود. تا آن وقت تغییرهای این گوشی هم فرستاده نمیشود. چند عکس قدیمی را حذف کن.",
+    label: "تهیه پشتیبان",
+    act: toBackup,
+    closed: () => setText(WAITS_FOR_ROOM, "told"),
+  },
+  {
+    id: "incompletePhone",
+    isDue: () => getText(INCOMPLETE) !== "",
+    text: "مشتریها، کارها و حسابها از سرور برگشت. روزهای کاری و پرداخت نیروها، قراردادها، تنظیمات فاکتور و پرسشها فقط با پشتیبان کامل گوشی قبلی برمیگردد.",
+    label: "بازیابی پشتیبان",
+    act: toBackup,
+    closed: () => takeText(INCOMPLETE),
+  },
+];
+
 export function tellOfAccount(): void {
-  if (hasSignInEnded()) {
-    showNote("signInEnded", {
-      text: ENDED,
-      label: "ورود دوباره",
-      act: () => openPage("login"),
-      closed: () => setText(ENDED_TOLD, "1"),
-    });
-  } else {
-    showNote("incompletePhone", {
-      text: "مشتریها، کارها و حسابها از سرور برگشت. روزهای کاری و پرداخت نیروها، قراردادها، تنظیمات فاکتور و پرسشها فقط با پشتیبان کامل گوشی قبلی برمیگردد.",
-      label: "بازیابی پشتیبان",
-      act: () => openPage("settings", {}, "backup"),
-      closed: () => takeText(INCOMPLETE),
-    });
-  }
+  const note = NOTES.find(({ isDue }) => isDue());
+  if (note) showNote(note.id, note);
 }

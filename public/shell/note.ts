@@ -6,11 +6,13 @@ export interface Note {
   /** What he can do about it. */
   label: string;
   act(): void;
+  /** The other answer, which leaves everything as it is. */
+  other?: string;
   /** Runs whichever way he answers. */
   closed(): void;
 }
 
-export function showNote(id: string, { text, label, act, closed }: Note): void {
+export function showNote(id: string, { text, label, act, other = "بعدا", closed }: Note): void {
   if (document.getElementById(id)) return;
   const note = document.createElement("aside");
   note.id = id;
@@ -28,7 +30,7 @@ export function showNote(id: string, { text, label, act, closed }: Note): void {
     html`<p>${text}</p>
       <div class="row">
         <button class="btn-primary" type="button" @click=${answer}>${label}</button>
-        <button class="btn-neutral" type="button" @click=${close}>بعدا</button>
+        <button class="btn-neutral" type="button" @click=${close}>${other}</button>
       </div>`,
     note,
   );

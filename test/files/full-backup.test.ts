@@ -25,6 +25,7 @@ test("a restored backup gives back the same texts, and leaves the device its own
 
   backup.data.pelmaro_session = "foreign";
   backup.data.pelmaro_api_config = "foreign";
+  backup.data.chatWsUrl = "wss://foreign";
   seed({ payments: "[]", bn_depth: "7", pelmaro_session: "mine", pelmaro_api_config: "my server" });
   anyStore.set("payments", [{ id: "late" }]);
   assert.equal(restoreBackup(checkBackup(backup)), 3);
@@ -40,7 +41,7 @@ test("a restored backup gives back the same texts, and leaves the device its own
 
   seed({ pelmaro_api_config: "nobody is signed in" });
   restoreBackup(checkBackup(backup));
-  assert.deepEqual(contents(), { pelmaro_api_config: "foreign", ...restored });
+  assert.deepEqual(contents(), { pelmaro_api_config: "foreign", chatWsUrl: "wss://foreign", ...restored });
 });
 
 test("a backup that does not fit leaves the store exactly as it was", () => {

@@ -207,9 +207,12 @@ test("a phone without room keeps its own, and sends nothing over what did not fi
   await pushBackup(server()).catch(() => {});
   assert.deepEqual([ids("customers"), ids("userCategories")], [["c2"], ["f1"]]);
   assert.equal(stored<any>("payments")[0].proofImage.length, 5000);
+  assert.deepEqual([hasUnsent(), store.getItem("pelmaro_backup_waits")], [true, "1"]);
   store.limit = 5_000_000;
   await pullBackup(server());
   assert.deepEqual(ids("customers"), ["c2", "c1"]);
+  await pushBackup(server());
+  assert.deepEqual([hasUnsent(), store.getItem("pelmaro_backup_waits")], [false, null]);
 });
 
 test("records whose text was damaged come back from the slot, and are deleted nowhere", async () => {
@@ -264,6 +267,9 @@ test("only an administrator's list becomes the official one, and a new phone's e
   const own = [{ id: "f1", name: "other", items: [] }];
   take("c", { categories: own });
   const users = server();
+  await pushBackup(users);
+  assert.deepEqual([stored("categories"), users.sent], [own, []], "not without a question");
+  await pullBackup(users, { replacesList: true });
   await pushBackup(users);
   assert.deepEqual([stored("categories"), users.sent], [list, []]);
 

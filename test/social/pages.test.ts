@@ -81,6 +81,27 @@ test("a workshop's code brings its records to another phone, whose own can be br
   await worker.page.getByText("کارگاه فعال", { exact: true }).waitFor();
   assert.equal((await worker.stored("customers"))[0].name, "مشتری کارگاه");
 
+  // both change the same customer, and one logs a worker's day: all of it stands on both phones
+  const renew = async ({ page }: OpenPage) => {
+    await page.getByRole("button", { name: "بروزرسانی الان" }).click();
+    await page.getByText("داده از سرور گرفته شد").waitFor();
+  };
+  await boss.page.evaluate(
+    () => void (globalThis as any).AppDB.change("customers", "c1", { address: "کرج" }),
+  );
+  await worker.page.evaluate(() => {
+    const { AppDB } = globalThis as any;
+    AppDB.change("customers", "c1", { notes: "زنگ دوم" });
+    AppDB.append("workers", { id: "w1", name: "کریم" });
+    AppDB.put("workerAttendance_w1", [{ id: "a1", date: "2025-06-09", dayType: "full" }]);
+  });
+  for (const one of [boss, worker, boss]) await renew(one);
+  for (const one of [boss, worker]) {
+    const [{ address, notes }] = await one.stored("customers");
+    assert.deepEqual([address, notes], ["کرج", "زنگ دوم"]);
+    assert.equal((await one.stored("workerAttendance_w1"))[0].id, "a1");
+  }
+
   // what he changed since then reaches the others when he signs out
   await goTo(worker, "friends.html");
   await worker.page.evaluate(() => {

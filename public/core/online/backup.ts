@@ -1,4 +1,4 @@
-import { BACKUP_KEYS } from "../../common/backup-keys.ts";
+import { BACKUP_KEYS, type BackupKey } from "../../common/backup-keys.ts";
 import { messageOf } from "../../common/errors.ts";
 import { idText } from "../../common/ids.ts";
 import type { Json } from "../../common/json.ts";
@@ -23,7 +23,7 @@ import {
   presentRows,
   saveExchange,
 } from "./exchanged.ts";
-import { INCOMPLETE } from "./incomplete.ts";
+import { INCOMPLETE, noteWaiting } from "./incomplete.ts";
 import { takeBackup } from "./take-backup.ts";
 
 /** The exchange of the phone's records with the user's backup slot. */
@@ -46,26 +46,33 @@ function signedInUser(): string {
 }
 
 /** Brings what changed in the slot onto the phone. */
-export async function pullBackup(server: BackupServer): Promise<Json> {
+export async function pullBackup(server: BackupServer, { replacesList = false } = {}): Promise<Json> {
   const user = signedInUser();
   const known = exchangeOf(user);
   const since = known && isWhole(known) ? (known.at ?? "") : "";
-  const officialSince = known?.keys.categories && present("categories").text ? (known.officialAt ?? "") : "";
+  const list = known?.keys.categories;
+  const hasList = list && present("categories").text && !(list.missed && (replacesList || mayPublish()));
+  const officialSince = hasList ? (known.officialAt ?? "") : "";
   const answer = await server.pull({ since, officialSince });
   await bringLedgerUpToDate();
   // somebody else may have signed in while the request was on its way
   if (accountId() !== user) return answer;
   const isNewPhone = !known && !ACCOUNT_KEYS.some((key) => AppDB.list(key).length);
-  const taken = takeBackup(user, answer, since, mayPublish());
+  const taken = takeBackup(
+    user,
+    answer,
+    since,
+    mayPublish() ? "joins" : !isAdmin() || replacesList ? "replaces" : "asks",
+  );
   if (isNewPhone && ACCOUNT_KEYS.some((key) => AppDB.list(key).length)) setText(INCOMPLETE, "1");
+  noteWaiting(waitsForRoom());
   if (taken.news || taken.conflicts) settleExchange(taken.conflicts);
   if (taken.news) globalThis.dispatchEvent?.(new Event("pelmaro-data-changed"));
   return answer;
 }
 
 /** Whether the phone still has all that the last exchange brought. */
-const isWhole = (exchange: Exchange): boolean =>
-  !hasLost(exchange) && BACKUP_KEYS.every((key) => !exchange.keys[key]?.missed);
+const isWhole = (exchange: Exchange): boolean => !hasLost(exchange) && !missedKeys(exchange).length;
 
 /** Records have gone since without anybody deleting them. */
 const hasLost = ({ keys }: Exchange): boolean =>
@@ -89,7 +96,10 @@ export async function pushBackup(server: BackupServer): Promise<Json | null> {
     if (!known?.keys.categories || hasLost(known)) await pullBackup(server);
     const exchange = exchangeOf(user);
     // without room for the marks nothing can be told to be unsent
-    if (!exchange) throw new Error("NO_ROOM");
+    if (!exchange) {
+      noteWaiting(true);
+      throw new Error("NO_ROOM");
+    }
     const changes = unsent(exchange);
     if (!changes.size) return answer;
     const collections = Object.fromEntries([...changes].map(([key, { value }]) => [key, value]));
@@ -113,8 +123,23 @@ export async function pushBackup(server: BackupServer): Promise<Json | null> {
 /** Whether the phone holds anything that the signed-in user's slot does not. */
 export function hasUnsent(): boolean {
   const exchange = exchangeOf(signedInUser());
-  return !exchange || unsent(exchange).size > 0;
+  return (
+    !exchange || unsent(exchange).size > 0 || missedKeys(exchange).some((key) => isChanged(exchange, key))
+  );
 }
+
+/** Whether the phone has no room for what another one sent: until then it sends nothing over that either. */
+export function waitsForRoom(): boolean {
+  const exchange = exchangeOf(signedInUser());
+  return !exchange || missedKeys(exchange).length > 0;
+}
+
+const missedKeys = ({ keys }: Exchange): BackupKey[] => BACKUP_KEYS.filter((key) => keys[key]?.missed);
+
+const isChanged = ({ keys }: Exchange, key: Key): boolean => {
+  const { print } = present(key);
+  return print !== "" && print !== keys[key]?.same;
+};
 
 interface Change {
   value: unknown;

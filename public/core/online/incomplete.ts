@@ -1,2 +1,15 @@
+import { setText, takeText } from "../../common/texts.ts";
+
+/** What the exchange with the online service has left for the user to decide or know; the home screen tells him. */
+
 /** Set on a new phone that the backup slot has filled, until its user has read what only the full backup brings. */
 export const INCOMPLETE = "pelmaro_phone_incomplete";
+/** Set while the phone has no room for what others sent; "told" once the user has heard of it. */
+export const WAITS_FOR_ROOM = "pelmaro_backup_waits";
+/** Set while an official price list waits for the user to give up his own for it. */
+export const OFFICIAL_WAITS = "pelmaro_official_waits";
+
+export function noteWaiting(waits: boolean): void {
+  if (!waits) takeText(WAITS_FOR_ROOM);
+  else if (!localStorage.getItem(WAITS_FOR_ROOM)) setText(WAITS_FOR_ROOM, "1");
+}

@@ -6,7 +6,7 @@ import { deviceId, isAdmin } from "../role.ts";
 import { PelmaroAPIConfig } from "../social/api-config.ts";
 import { PelmaroAuth, refusalOf } from "../social/auth-service.ts";
 import { accountId, sessionToken } from "../social/session.ts";
-import { type BackupServer, hasUnsent, pullBackup, pushBackup } from "./backup.ts";
+import { type BackupServer, hasUnsent, pullBackup, pushBackup, waitsForRoom } from "./backup.ts";
 import { mergeFeed } from "./feed.ts";
 
 /**
@@ -43,6 +43,7 @@ function inTurn<T>(exchange: () => Promise<T>): Promise<T> {
 }
 
 const pull = () => inTurn(() => pullBackup(server));
+const takeOfficialList = () => inTurn(() => pullBackup(server, { replacesList: true }));
 const push = () => inTurn(() => pushBackup(server));
 
 /** What the last pull of this page answered: the same again holds no news. */
@@ -127,6 +128,7 @@ export const PelmaroOnline = {
   push,
   pull,
   pullFeed,
+  takeOfficialList,
   sendChat: (text: string) => api("chat", "POST", { text }),
   uploadMedia: (media: Json) => api("media", "POST", media),
   addPost: (post: Json) => api("feed/posts", "POST", post),
@@ -146,6 +148,8 @@ publish("PelmaroOnline", PelmaroOnline);
 export async function sendUnsent(): Promise<boolean> {
   if (!sessionToken()) return true;
   try {
+    // there may be room by now
+    if (waitsForRoom()) await pull();
     await push();
     return !hasUnsent();
   } catch {

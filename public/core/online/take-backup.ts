@@ -1,6 +1,7 @@
 import { BACKUP_KEYS } from "../../common/backup-keys.ts";
 import { fingerprint } from "../../common/fingerprint.ts";
 import { isObject, type Json } from "../../common/json.ts";
+import { setText, takeText } from "../../common/texts.ts";
 import { eachPostOnce } from "../community/merge-posts.ts";
 import { AppDB } from "../db.ts";
 import { type Conflicts, conflictsIn, type JoinedKey } from "../exchange/conflicts.ts";
@@ -30,6 +31,7 @@ import {
   presentRows,
   saveExchange,
 } from "./exchanged.ts";
+import { OFFICIAL_WAITS } from "./incomplete.ts";
 
 /** The accounts agree with each other: all of them are stored or none. */
 const GROUPS: readonly (readonly Key[])[] = [
@@ -41,6 +43,16 @@ const DOCUMENTS: readonly Key[] = ["jobs", "savedInvoices", "payments"];
 
 const NOTHING: ExchangedKey = { rows: "", apart: "", same: "" };
 
+/**
+ * What becomes of the phone's price list when an official one arrives. Who may publish has changes of his own in it; an
+ * administrator's copy whose account may not is asked before it loses them.
+ */
+export type OfficialList = "joins" | "replaces" | "asks";
+
+/** The list is not the official one as it last came. */
+const hasOwnList = (known: ExchangedKey | undefined): boolean =>
+  !!presentRows("categories")?.size && present("categories").print !== known?.same;
+
 export interface Taken {
   /** Something on the phone is new. */
   news: boolean;
@@ -50,9 +62,9 @@ export interface Taken {
 
 /**
  * Stores what a pull brought, as far as there is room. `since` is the time of the slot that the phone has: an answer of
- * that time holds nothing new. Only who may publish the official list has changes of his own in it.
+ * that time holds nothing new.
  */
-export function takeBackup(user: string, answer: Json, since: string, mayPublish: boolean): Taken {
+export function takeBackup(user: string, answer: Json, since: string, list: OfficialList): Taken {
   const before: Exchange = exchangeOf(user) ?? { at: null, officialAt: null, keys: {} };
   const at = textOrNull(answer.at);
   const officialAt = textOrNull(answer.officialAt);
@@ -86,7 +98,15 @@ export function takeBackup(user: string, answer: Json, since: string, mayPublish
   }
   const official = answer.officialCategories;
   if (Array.isArray(official) && official.length) {
-    take([join("categories", official, keys.categories, { replaces: !mayPublish })]);
+    const offered = join("categories", official, keys.categories, { replaces: list !== "joins" });
+    const waits = list === "asks" && offered.value !== undefined && hasOwnList(keys.categories);
+    if (waits) {
+      setText(OFFICIAL_WAITS, "1");
+      keys.categories = { ...NOTHING, ...keys.categories, missed: true };
+    } else {
+      takeText(OFFICIAL_WAITS);
+      take([offered]);
+    }
   } else if (officialAt !== before.officialAt || !keys.categories) {
     // emptied elsewhere: this phone's list stays, and is not sent until it is changed
     keys.categories = { ...NOTHING, same: keys.categories ? present("categories").print : "" };
