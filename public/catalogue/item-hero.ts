@@ -10,6 +10,7 @@ import { descriptionOf } from "../core/catalogue/tree.ts";
 import { isAdmin, isUser, setRole } from "../core/role.ts";
 import { editItem } from "../shell/links.ts";
 import { byId } from "../ui/dom.ts";
+import { dot } from "../ui/dotted.ts";
 import { openInvoiceSheet } from "./item-invoice.ts";
 
 export interface ShownItem {
@@ -42,7 +43,7 @@ export function drawHero(shown: ShownItem, changed: () => void): void {
       </p>
       ${picture ? html`<img class="item-picture" src=${picture} alt="">` : nothing}
       <h2><bdi>${item.name || "بدون نام"}</bdi></h2>
-      ${folder.name ? html`<p class="muted">پوشه: <bdi>${folder.name}</bdi>${item.unit ? html` · واحد: <bdi>${item.unit}</bdi>` : ""}</p>` : nothing}
+      ${folder.name ? html`<p class="muted">پوشه: <bdi>${folder.name}</bdi>${item.unit ? html`${dot}واحد: <bdi>${item.unit}</bdi>` : ""}</p>` : nothing}
       <div class="item-price">
         <small>قیمت پیشنهادی رسمی</small>
         <b class="amount">${money(item.price)}${item.unit ? html` / <bdi>${item.unit}</bdi>` : ""}</b>

@@ -8,6 +8,7 @@ import { type FavoriteTest, favoritesIn, type Kind } from "../core/catalogue/fav
 import { shownPrice } from "../core/catalogue/price.ts";
 import { breadcrumbPath, type CatalogItemRef, childrenOf } from "../core/catalogue/tree.ts";
 import { typedIn } from "../ui/dom.ts";
+import { dot } from "../ui/dotted.ts";
 import { onLongPress } from "../ui/long-press.ts";
 import { portionedList } from "../ui/portions.ts";
 import { type Action, handleAction } from "./actions.ts";
@@ -166,7 +167,7 @@ function drawBar(fm: WageFileManager): unknown {
   if (folderId === FAVORITES) {
     return html`<p class="muted">ستارهدارها — برای ویرایش از پوشه اصلی استفاده کنید</p>`;
   }
-  if (!canEdit) return html`<p class="muted">لیست رسمی فقطخواندنی · نگهداشتن روی آیتم برای منو</p>`;
+  if (!canEdit) return html`<p class="muted">لیست رسمی فقطخواندنی${dot}نگهداشتن روی آیتم برای منو</p>`;
   return [button("new-folder", "+ پوشه", "btn-accent"), button("new-item", "+ آیتم", "btn-primary"), paste];
 }
 
@@ -193,7 +194,7 @@ function row(fm: WageFileManager, entry: Entry, isFavorite: FavoriteTest): Templ
       picture: folder.image,
       name: folder.name,
       starred: isFavorite("folder", folder),
-      meta: `${inside ? `${inside} پوشه · ` : ""}${folder.items?.length ?? 0} آیتم`,
+      meta: html`${inside ? html`${inside} پوشه${dot}` : ""}${folder.items?.length ?? 0} آیتم`,
     });
   }
   const { item, folderName } = entry.place;
@@ -208,7 +209,7 @@ function row(fm: WageFileManager, entry: Entry, isFavorite: FavoriteTest): Templ
     starred: isFavorite("item", item),
     meta: html`${price ? `${price} تومان` : "بدون قیمت"}${
       item.unit ? html` / <bdi>${item.unit}</bdi>` : nothing
-    }${fm.search.trim() ? html` · <bdi>${folderName}</bdi>` : nothing}`,
+    }${fm.search.trim() ? html`${dot}<bdi>${folderName}</bdi>` : nothing}`,
   });
 }
 

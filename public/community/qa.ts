@@ -3,6 +3,7 @@ import { publish } from "../common/publish.ts";
 import { answersOf, type QaQuestion, questions } from "../core/community/questions.ts";
 import { startScreen } from "../shell/screen.ts";
 import { byId } from "../ui/dom.ts";
+import { dot } from "../ui/dotted.ts";
 import { keepPlace } from "../ui/kept-place.ts";
 import { portionedList } from "../ui/portions.ts";
 import { noRows } from "../ui/record-list.ts";
@@ -34,7 +35,7 @@ function card(question: QaQuestion): TemplateResult {
     <h2><bdi>${title || "بدون عنوان"}</bdi></h2>
     ${body?.trim() ? html`<p class="preview"><bdi>${body.trim()}</bdi></p>` : nothing}
     ${tags.length ? tagsHtml(tags) : nothing}
-    <small>${answersOf(question).length} پاسخ${media.length ? html` · 📎 ${media.length}` : nothing}</small>
+    <small>${answersOf(question).length} پاسخ${media.length ? html`${dot}📎 ${media.length}` : nothing}</small>
   </article>`;
 }
 

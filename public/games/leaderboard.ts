@@ -2,6 +2,7 @@ import { html, nothing, type TemplateResult } from "lit-html";
 import { faDigits } from "../common/money.ts";
 import { type LeaderboardEntry, leaderboard, playerId, standing } from "../core/games/scores.ts";
 import { openPage } from "../shell/links.ts";
+import { dot } from "../ui/dotted.ts";
 import { GAMES } from "./table.ts";
 
 const MEDALS = ["🥇", "🥈", "🥉"];
@@ -27,7 +28,7 @@ export function drawLeaderboard(gameId: string, choose: (gameId: string) => void
     ${
       own
         ? html`<div class="own-rank">${row(own, place)}
-            <small>رتبه شما: ${faDigits(place)}${between ? ` · ${faDigits(between)} نفر بین شما و رتبه ۱۰` : ""}</small></div>`
+            <small>رتبه شما: ${faDigits(place)}${between ? html`${dot}${faDigits(between)} نفر بین شما و رتبه ۱۰` : ""}</small></div>`
         : nothing
     }
   </section>`;

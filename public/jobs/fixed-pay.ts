@@ -7,6 +7,7 @@ import { fixedPayOf, jobWorkerCosts, setFixedPay } from "../core/jobs/workers-pa
 import { byTheHour, type WorkerRow, type WorklogForm } from "../core/jobs/worklog-rows.ts";
 import { tenths } from "../core/workers/attendance.ts";
 import { loadWorkersList } from "../core/workers/store.ts";
+import { dot } from "../ui/dotted.ts";
 import { moneyField } from "../ui/fields.ts";
 import { changeProfileJob, keepWorkAction, profileJob, redraw } from "./screen-state.ts";
 
@@ -83,7 +84,7 @@ export function workersCost(job: Job): TemplateResult | null {
     ${rows.map(
       ({ worker, count, hours, cost }) => html`<div class="row spread ruled">
         <div><b><bdi>${worker.name || "نیرو"}</bdi></b>
-          <small>${count} حضور${hours > 0 ? ` · ${tenths(hours)} ساعت` : ""}</small></div>
+          <small>${count} حضور${hours > 0 ? html`${dot}${tenths(hours)} ساعت` : ""}</small></div>
         <span class="amount">${formatMoney(cost)}</span></div>`,
     )}
     <div class="row spread ruled"><b>جمع تخصیص به نیروها</b> <span class="amount">${formatMoney(total)}</span></div>

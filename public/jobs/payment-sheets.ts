@@ -6,7 +6,7 @@ import { jobPaySummary } from "../core/jobs/pay-state.ts";
 import { formatMoney, isAppointment } from "../core/jobs/record.ts";
 import { isBooked, methodLabel, partsOnJob, paymentsOfJob, removePayment } from "../core/receipts.ts";
 import { openDocumentPayment } from "../sheets/payment.ts";
-import { dotted } from "../ui/dotted.ts";
+import { dot, dotted } from "../ui/dotted.ts";
 import { cancelButton, listSheet } from "../ui/drawn-sheet.ts";
 import { keepMoneyAction, profileJob, redraw } from "./screen-state.ts";
 
@@ -78,8 +78,8 @@ export function openJobPaymentForm(edited?: Payment): void {
     start: { amount: edited?.amount ?? 0, method, note, date, proofImage },
     proofLabel: "مدرک پرداخت (اختیاری)",
     noteHint: "توضیح (اختیاری)",
-    below: () => html`<p class="muted">مبلغ کار: <b class="amount">${formatMoney(total)}</b> · دریافتشده:
-      <b class="amount">${formatMoney(paid)}</b> · باقیمانده: <b class="amount">${formatMoney(remain)}</b></p>`,
+    below: () => html`<p class="muted">مبلغ کار: <b class="amount">${formatMoney(total)}</b>${dot}دریافتشده:
+      <b class="amount">${formatMoney(paid)}</b>${dot}باقیمانده: <b class="amount">${formatMoney(remain)}</b></p>`,
     saveLabel: edited ? "ذخیره تغییرات" : "ثبت پرداخت",
     amountMissing: "مبلغ واریزی را وارد کنید.",
     save({ amount, date, method, note, proofImage }) {

@@ -4,6 +4,7 @@ import { todayLocal } from "../common/jalali.ts";
 import type { Job } from "../common/records.ts";
 import { isolated } from "../common/texts.ts";
 import { displayCustomer, findJob, isAppointment, jobPrice } from "../core/jobs/record.ts";
+import { dot } from "../ui/dotted.ts";
 import { formSheet } from "../ui/drawn-sheet.ts";
 import type { ChecklistItem } from "./checklist.ts";
 import { attendanceStats, jobFacts } from "./facts.ts";
@@ -90,7 +91,7 @@ function sections(job: Job): unknown {
 }
 
 function summary(job: Job): TemplateResult {
-  return html`<p class="job-summary">👤 <bdi>${displayCustomer(job)}</bdi> · <span class="sum">💰 ${jobPrice(job) || "—"}</span></p>
+  return html`<p class="job-summary">👤 <bdi>${displayCustomer(job)}</bdi>${dot}<span class="sum">💰 ${jobPrice(job) || "—"}</span></p>
     ${job.description ? html`<p class="muted job-description"><bdi>${job.description}</bdi></p>` : nothing}`;
 }
 

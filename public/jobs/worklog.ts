@@ -12,6 +12,7 @@ import { assignmentOf, byTheHour, type WorkerRow, WorklogForm } from "../core/jo
 import { DAY_END, DAY_START, hoursBetween } from "../core/workers/attendance.ts";
 import { loadWorkersList, workerNames } from "../core/workers/store.ts";
 import { byId, typedIn } from "../ui/dom.ts";
+import { dot } from "../ui/dotted.ts";
 import { type DateSelects, dateField, field } from "../ui/fields.ts";
 import { forgetTyped } from "../ui/sheets.ts";
 import { fixedPayArea } from "./fixed-pay.ts";
@@ -160,7 +161,7 @@ function dayList(job: Job): unknown {
     );
     return html`<div class="row spread ruled">
       <div><b>${formatIsoFa(day.date)}</b>
-        <small>${workers.length ? workers : "بدون نیرو"}${day.note ? html` · <bdi>${day.note}</bdi>` : nothing}</small></div>
+        <small>${workers.length ? workers : "بدون نیرو"}${day.note ? html`${dot}<bdi>${day.note}</bdi>` : nothing}</small></div>
       <button class="btn-danger" type="button" @click=${() => removeWorkLogDay(day)}>حذف</button></div>`;
   });
 }

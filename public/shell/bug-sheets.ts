@@ -1,5 +1,6 @@
 import { html } from "lit-html";
 import { type BugNote, loadNotes, removeNote, setNoteDone } from "../core/reports/bug-notes.ts";
+import { dot } from "../ui/dotted.ts";
 import { cancelButton, formSheet, listSheet, saveButton } from "../ui/drawn-sheet.ts";
 import { field } from "../ui/fields.ts";
 import { addBugNote, pageLabel } from "./bug-report.ts";
@@ -48,7 +49,7 @@ const detail = listSheet("bugDetailOverlay", () => {
   const { page, author, createdAt, text } = shown;
   return {
     title: "گزارش اشکال",
-    body: html`<p id="bugDetailMeta" class="muted">${page} · ${author} · ${new Date(createdAt).toLocaleString("fa-IR")}</p>
+    body: html`<p id="bugDetailMeta" class="muted">${page}${dot}${author}${dot}${new Date(createdAt).toLocaleString("fa-IR")}</p>
       <p id="bugDetailText" class="long-text">${text}</p>`,
     actions: html`
       <button id="bugDetailDoneBtn" class="btn-primary" type="button" @click=${act(() => setNoteDone(shown.id, true))}>انجام شد</button>

@@ -1,7 +1,7 @@
 import { published } from "../common/publish.ts";
 import { startStore } from "../core/db.ts";
 import { startSafeCopy } from "../core/safe-copy.ts";
-import { showChosenChips } from "../ui/chips.ts";
+import { startChips } from "../ui/chips.ts";
 import { startContextMenu } from "../ui/context-menu.ts";
 import { returnToScrollPlace, startPlace } from "../ui/kept-place.ts";
 import { startMoneyInputs } from "../ui/money-input.ts";
@@ -41,7 +41,7 @@ function runSteps(start: () => void): void {
     [true, startStore],
     [true, startPlace],
     [true, start],
-    [true, showChosenChips],
+    [true, startChips],
     [true, returnToScrollPlace],
     [true, startMoneyInputs],
     [shell.includes("menu"), startSideMenu],

@@ -2,6 +2,7 @@ import { html, render } from "lit-html";
 import { findCustomer } from "../core/customers/customers.ts";
 import { AppTrash, type TrashEntry } from "../core/trash/trash.ts";
 import { byId } from "../ui/dom.ts";
+import { dot } from "../ui/dotted.ts";
 import { BackNav } from "./back-nav.ts";
 import { startScreen } from "./screen.ts";
 
@@ -32,7 +33,7 @@ const card = (entry: TrashEntry) => html`
       <span><bdi>${entry.label || "بدون عنوان"}</bdi></span>
     </h2>
     ${party(entry)}
-    <p class="trash-when muted">حذف: ${new Date(entry.deletedAt).toLocaleString("fa-IR")} · ${timeLeft(entry)}</p>
+    <p class="trash-when muted">حذف: ${new Date(entry.deletedAt).toLocaleString("fa-IR")}${dot}${timeLeft(entry)}</p>
     <div class="buttons">
       <button class="btn-primary" type="button" @click=${() => restore(entry)}>بازیابی</button>
       <button class="btn-danger" type="button" @click=${() => removeForGood(entry)}>حذف قطعی</button>

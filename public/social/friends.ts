@@ -23,6 +23,7 @@ import { PelmaroSocial, startSocial } from "../core/social/social-net.ts";
 import { openPage } from "../shell/links.ts";
 import { startScreen } from "../shell/screen.ts";
 import { byId } from "../ui/dom.ts";
+import { dot } from "../ui/dotted.ts";
 import { cancelButton, formSheet, listSheet } from "../ui/drawn-sheet.ts";
 import { face } from "../ui/face.ts";
 import { field } from "../ui/fields.ts";
@@ -93,7 +94,7 @@ const friendCard = (friend: FriendEntry) => {
   return html`<article class="card person" data-key=${friendIdentity(friend)}>
     ${face(label, friend.avatar, present)}
     <button type="button" @click=${() => openProfile(friend)}><b><bdi>${label}</bdi></b>
-      <small>${present ? "آنلاین" : "آفلاین"} · <span class="unbroken" dir="ltr">${friend.key}</span></small></button>
+      <small>${present ? "آنلاین" : "آفلاین"}${dot}<span class="unbroken" dir="ltr">${friend.key}</span></small></button>
     <button class="btn-primary" type="button" @click=${() => openChat(friend)}>چت</button>
   </article>`;
 };
@@ -225,7 +226,7 @@ function sentView() {
   return requests.map(
     (request) => html`<article class="card person">
       ${face(request.toName || "کاربر", request.toAvatar)}
-      <div><b><bdi>${request.toName || "کاربر"}</bdi></b><small>در انتظار تأیید · <span class="unbroken" dir="ltr">${request.toId}</span></small></div>
+      <div><b><bdi>${request.toName || "کاربر"}</bdi></b><small>در انتظار تأیید${dot}<span class="unbroken" dir="ltr">${request.toId}</span></small></div>
       <button class="btn-neutral" type="button" @click=${() => cancel(request)}>لغو</button>
     </article>`,
   );

@@ -1,4 +1,7 @@
-/** Brings the chosen chip of each row that runs over the edge into sight; the page itself stays where it is. */
+/** Brings the chosen chip of each row that runs over the edge into sight, once the font has given it its width. */
+export const startChips = (): unknown => document.fonts.ready.then(showChosenChips);
+
+/** The page itself stays where it is. */
 export function showChosenChips(): void {
   for (const chip of document.querySelectorAll<HTMLElement>(".chips > .active")) {
     const row = chip.parentElement!;

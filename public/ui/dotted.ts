@@ -4,6 +4,12 @@ import { html, nothing } from "lit-html";
 const NUMBER = /^\+?[\d۰-۹][\d۰-۹ /-]*$/;
 
 /**
+ * Stands between two facts of a line, and vanishes where the line breaks there. That takes a space, which the dot is
+ * painted on: no other one may stand before it.
+ */
+export const dot = html`<span class="fact-dot"> <i hidden>·</i> </span>`;
+
+/**
  * Facts in one line, "reza · 12 khordad · 500": each stands isolated, so that a Latin name or a direction mark in one of
  * them turns nothing else around. Missing ones are left out.
  */
@@ -12,5 +18,5 @@ export const dotted = (...facts: unknown[]) =>
     .filter(Boolean)
     .map(
       (fact, i) =>
-        html`${i ? " · " : ""}<bdi class=${NUMBER.test(String(fact)) ? "unbroken" : nothing}>${fact}</bdi>`,
+        html`${i ? dot : ""}<bdi class=${NUMBER.test(String(fact)) ? "unbroken" : nothing}>${fact}</bdi>`,
     );

@@ -12,6 +12,7 @@ import { hasRecords, orderedWorkers, saveWorkers } from "../core/workers/store.t
 import { payTerms } from "../core/workers/terms.ts";
 import { callNumber, openPage, pageAddress } from "../shell/links.ts";
 import { byId } from "../ui/dom.ts";
+import { dot } from "../ui/dotted.ts";
 import { keepPlace } from "../ui/kept-place.ts";
 import { onLongPress } from "../ui/long-press.ts";
 import { type MenuEntry, openMenu } from "../ui/record-menu.ts";
@@ -93,15 +94,15 @@ function card(worker: Worker, balance: number, position: number): TemplateResult
       @click=${() => !reordered && openProfile(id)}>
     <span class="avatar">${picture ? html`<img src=${picture} alt="" loading="lazy" decoding="async">` : "👤"}</span>
     <span class="who"><b><bdi>${name || "—"}</bdi>${isSelfWorker(worker) ? " (خودم)" : ""}</b>
-      <small><bdi>${role || "بدون سمت"}</bdi>${phone ? html` · <bdi dir="ltr">${phone}</bdi>` : nothing} ${standing(balance, id)}</small></span>
+      <small><bdi>${role || "بدون سمت"}</bdi>${phone ? html`${dot}<bdi dir="ltr">${phone}</bdi>` : nothing}${dot}${standing(balance, id)}</small></span>
     ${reordered ? arrows(position) : html`<span class="chevron">‹</span>`}
   </div>`;
 }
 
 function standing(balance: number, id: string): unknown {
-  if (!Math.round(balance)) return `· ${hasRecords(id) ? "تسویه" : NOTHING_HERE}`;
+  if (!Math.round(balance)) return hasRecords(id) ? "تسویه" : NOTHING_HERE;
   const [label, tone] = balance > 0 ? ["باید پرداخت شود", "debt"] : ["اضافه پرداخت", "credit"];
-  return html`<span class="amount ${tone}">· ${label} ${faDigits(Math.abs(balance))}</span>`;
+  return html`<span class="amount ${tone}">${label} ${faDigits(Math.abs(balance))}</span>`;
 }
 
 // the menu

@@ -3,6 +3,7 @@ import { formatDate, todayUtc } from "../../common/jalali.ts";
 import { toman } from "../../common/money.ts";
 import { newestFirst } from "../../common/order.ts";
 import { Accounting, type ChargeLine } from "../../core/ledger/accounting.ts";
+import { dot } from "../../ui/dotted.ts";
 import { editChargeItem } from "./charges-panel.ts";
 import { calcFinance, customer, refresh } from "./page.ts";
 import { panel } from "./panel.ts";
@@ -43,8 +44,8 @@ const discountAction = () => html`
 const lineCard = ({ type, refId, title, date, total, paid, remain }: ChargeLine) => html`
   <article class="card">
     <b><bdi dir="rtl">${title || (type === "invoice" ? "فاکتور" : "کار")}</bdi></b>
-    <small class="line-sums">${formatDate(date)} · مبلغ ${toman(total)} · پرداخت ${toman(paid)}${
-      remain > 0 ? ` · مانده ${toman(remain)}` : ""
+    <small class="line-sums">${formatDate(date)}${dot}مبلغ ${toman(total)}${dot}پرداخت ${toman(paid)}${
+      remain > 0 ? html`${dot}مانده ${toman(remain)}` : ""
     }</small>
     <div class="buttons">
       <button class="btn-neutral" type="button" @click=${() => editChargeItem(type, refId)}>ویرایش</button>

@@ -8,7 +8,7 @@ import { findInvoice } from "../../core/invoices/invoice.ts";
 import { Accounting, type DocumentType } from "../../core/ledger/accounting.ts";
 import { deletionQuestion } from "../../sheets/job-amount.ts";
 import { editInvoice, showJobDetail } from "../../shell/links.ts";
-import { dotted } from "../../ui/dotted.ts";
+import { dot, dotted } from "../../ui/dotted.ts";
 import { closeSheet } from "../../ui/sheets.ts";
 import { invoiceDueBadge, invoicePayBadge, jobStatusBadge } from "./badges.ts";
 import { customer, customerInvoices, customerJobs, refresh } from "./page.ts";
@@ -31,7 +31,7 @@ const charges = panel("chargesOverlay", "فاکتورها و کارها", () => 
   return html`<div id="chargesListBody">${
     invoices.length + jobs.length
       ? html`
-          <p class="field">جمع: <b>${toman(sum)}</b> · ${faDigits(invoices.length)} فاکتور · ${faDigits(jobs.length)} کار</p>
+          <p class="field">جمع: <b>${toman(sum)}</b>${dot}${faDigits(invoices.length)} فاکتور${dot}${faDigits(jobs.length)} کار</p>
           ${invoices.map(invoiceCard)} ${jobs.map(jobCard)}`
       : html`<p class="empty">فاکتور یا کاری ثبت نشده.</p>`
   }</div>`;

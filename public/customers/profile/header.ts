@@ -5,6 +5,7 @@ import { getCustomerPhonesArr } from "../../core/customers/customers.ts";
 import { showFullPhoto } from "../../media/person-photo.ts";
 import { callNumber, openCustomerForm } from "../../shell/links.ts";
 import { byId } from "../../ui/dom.ts";
+import { dot } from "../../ui/dotted.ts";
 import { customer } from "./page.ts";
 
 /** The head of the profile: who the customer is, and how to reach him. */
@@ -27,7 +28,7 @@ export function renderHeader(): void {
         ${shownAs ? html`<p class="profile-alias">🏷️ نام مستعار: <bdi>${shownAs}</bdi></p>` : ""}
         ${
           phones.length
-            ? html`<button class="profile-phones" type="button" @click=${callCustomer}>📞 ${phones.map((phone, i) => html`${i ? " · " : ""}<bdi class="unbroken" dir="ltr">${phone}</bdi>`)}</button>`
+            ? html`<button class="profile-phones" type="button" @click=${callCustomer}>📞 ${phones.map((phone, i) => html`${i ? dot : ""}<bdi class="unbroken" dir="ltr">${phone}</bdi>`)}</button>`
             : ""
         }
         ${address ? html`<p>📍 <bdi>${address}</bdi></p>` : ""}

@@ -9,6 +9,7 @@ import { invoicePaidDisc, methodLabel, paymentsOn } from "../../core/receipts.ts
 import { AppTrash } from "../../core/trash/trash.ts";
 import { askJobAmount, jobAmountQuestion, mayTrash, mayUnlink } from "../../sheets/job-amount.ts";
 import { editInvoice, viewInvoice } from "../../shell/links.ts";
+import { dot } from "../../ui/dotted.ts";
 import { cancelButton, listSheet } from "../../ui/drawn-sheet.ts";
 import { invoiceStatusBadge } from "./badges.ts";
 import { openInvoicePayForm, openSettleForm } from "./invoice-payment.ts";
@@ -55,7 +56,7 @@ function head(invoice: Invoice) {
   return html`
     <p><b>فاکتور <bdi>${number || id || "—"}</bdi></b> ${invoiceStatusBadge(invoice)}</p>
     <p>طرف حساب: <bdi>${customerName || customer().name || "—"}</bdi></p>
-    <p>تاریخ: ${formatDate(date)}${dueDate ? ` · سررسید: ${formatDate(dueDate)}` : ""}</p>
+    <p>تاریخ: ${formatDate(date)}${dueDate ? html`${dot}سررسید: ${formatDate(dueDate)}` : ""}</p>
     ${Accounting.linkedJobId(invoice) ? html`<p>متصل به کار</p>` : ""}`;
 }
 
@@ -81,7 +82,7 @@ function sums(invoice: Invoice) {
   return html`
     <div class="card">
       <b class="amount">${toman(invoiceWorth(invoice))}</b>
-      <small class="line-sums">پرداختی: ${toman(paid)} · تخفیف: ${toman(disc)} · مانده: ${toman(remain)}</small>
+      <small class="line-sums">پرداختی: ${toman(paid)}${dot}تخفیف: ${toman(disc)}${dot}مانده: ${toman(remain)}</small>
     </div>`;
 }
 
@@ -92,7 +93,7 @@ const history = (payments: Payment[]) => html`
       ? payments.map(
           ({ date, method, note, amount }) => html`
             <div class="row spread ruled">
-              <small>${formatDate(date)} ${methodLabel(method)}${note ? html` · <bdi>${note}</bdi>` : ""}</small>
+              <small>${formatDate(date)} ${methodLabel(method)}${note ? html`${dot}<bdi>${note}</bdi>` : ""}</small>
               <span class="amount">${toman(amount)}</span>
             </div>`,
         )

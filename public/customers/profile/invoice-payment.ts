@@ -1,9 +1,11 @@
 import { html } from "lit-html";
+import { formatDate } from "../../common/jalali.ts";
 import { formatNumber, toman } from "../../common/money.ts";
 import { isolated } from "../../common/texts.ts";
 import { findInvoice } from "../../core/invoices/invoice.ts";
 import { invoicePaidDisc, methodLabel, PAYMENT_METHODS, paymentsOn } from "../../core/receipts.ts";
 import { payInvoice } from "../../sheets/invoice-payment.ts";
+import { dot } from "../../ui/dotted.ts";
 import { customer, refresh } from "./page.ts";
 
 /** Money against one invoice: the settle form of its detail sheet, and the pay form of its menu. */
@@ -76,6 +78,6 @@ function earlierPayments(invoiceId: string) {
     <h3>واریزیهای قبلی</h3>
     ${payments.map(
       ({ amount, method, date }) =>
-        html`<p>${formatNumber(amount)} تومان · ${methodLabel(method)} · ${date}</p>`,
+        html`<p>${formatNumber(amount)} تومان${dot}${methodLabel(method)}${dot}${formatDate(date)}</p>`,
     )}`;
 }

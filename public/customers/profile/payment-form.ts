@@ -5,6 +5,7 @@ import { Accounting, type AllocStateEntry } from "../../core/ledger/accounting.t
 import { findExactDebtCover, oldestFirst, tickedShares } from "../../core/ledger/share-form.ts";
 import { savePayment } from "../../core/receipts.ts";
 import { openDocumentPayment, type PaymentEntry } from "../../sheets/payment.ts";
+import { dot } from "../../ui/dotted.ts";
 import { radioField } from "../../ui/fields.ts";
 import { calcFinance, customer, refresh } from "./page.ts";
 
@@ -60,7 +61,7 @@ function allocationBox() {
     <p class="alloc-debt">
       ${
         form.built
-          ? html`کل بدهی باز: <b>${toman(balance)}</b> · ${count} مورد (کار/فاکتور) — مرتب از قدیمیترین`
+          ? html`کل بدهی باز: <b>${toman(balance)}</b>${dot}${count} مورد (کار/فاکتور) — مرتب از قدیمیترین`
           : html`کل بدهی باز مشتری: <b>${toman(balance)}</b> (${count} مورد)`
       }
     </p>
@@ -69,8 +70,7 @@ function allocationBox() {
 
 const allocationList = () => html`
   <p class="alloc-remain">
-    مبلغ واریزی: ${toman(form.amount)} · تخصیصیافته: ${toman(allocated())} ·
-    <b class=${left() > 0 ? "left" : "none-left"}>باقی واریزی: ${toman(Math.max(0, left()))}</b>
+    مبلغ واریزی: ${toman(form.amount)}${dot}تخصیصیافته: ${toman(allocated())}${dot}<b class=${left() > 0 ? "left" : "none-left"}>باقی واریزی: ${toman(Math.max(0, left()))}</b>
   </p>
   ${
     form.lines.length

@@ -4,6 +4,7 @@ import { toman } from "../../common/money.ts";
 import { newestFirst } from "../../common/order.ts";
 import type { Payment } from "../../common/records.ts";
 import { methodLabel, removePayment } from "../../core/receipts.ts";
+import { dot } from "../../ui/dotted.ts";
 import { customerPayments, refresh } from "./page.ts";
 import { panel } from "./panel.ts";
 import { openEditPayment } from "./payment-edit.ts";
@@ -23,7 +24,7 @@ const receipt = (payment: Payment) => html`
   <article class="card">
     <div class="row spread">
       <b class="amount">${toman(payment.amount)}</b>
-      <small>${formatDate(payment.date)} · ${methodLabel(payment.method)}</small>
+      <small>${formatDate(payment.date)}${dot}${methodLabel(payment.method)}</small>
     </div>
     ${payment.note ? html`<small><bdi>${payment.note}</bdi></small>` : ""}
     <div class="buttons">

@@ -2,6 +2,7 @@ import { html, render } from "lit-html";
 import { faDigits, toman } from "../../common/money.ts";
 import { Accounting } from "../../core/ledger/accounting.ts";
 import { byId } from "../../ui/dom.ts";
+import { dot } from "../../ui/dotted.ts";
 import {
   openBalancePanel,
   openBonusPanel,
@@ -40,8 +41,7 @@ const link = (label: string, open: () => unknown) =>
   html`<button class="link" type="button" @click=${() => open()}>${label}</button>`;
 
 const accountNote = (warnings: readonly string[]) => html`
-  مانده = جمع بدهیها − دریافتیها − تخفیفها · انعام جداست ·
-  ${link("انعام", openBonusPanel)} · ${link("تخفیف", openDiscountPanel)}
+  مانده = جمع بدهیها − دریافتیها − تخفیفها${dot}انعام جداست${dot}${link("انعام", openBonusPanel)}${dot}${link("تخفیف", openDiscountPanel)}
   ${
     warnings.length
       ? html`<div class="account-warning" title=${warnings.join("\n")}>

@@ -15,7 +15,7 @@ import { hydrateMediaThumbs, mediaListHtml, openMediaViewer } from "../../media/
 import { proofPicture } from "../../sheets/proof.ts";
 import { showJobDetail, viewInvoice } from "../../shell/links.ts";
 import { byId } from "../../ui/dom.ts";
-import { dotted } from "../../ui/dotted.ts";
+import { dot, dotted } from "../../ui/dotted.ts";
 import { keepPlace } from "../../ui/kept-place.ts";
 import { onLongPress } from "../../ui/long-press.ts";
 import {
@@ -83,7 +83,7 @@ const jobRow = (job: Job) => {
     <button class="list-card row spread" type="button" @click=${() => showJobDetail(job.id)}>
       <span class="row-facts">
         <span><b><bdi>${job.title || "بدون عنوان"}</bdi></b> ${jobStatusBadge(job)} ${jobPayBadge(job)}</span>
-        <small>${formatDate(job.scheduledAt || job.createdAt)}${amount ? ` · ${toman(amount)}` : ""}</small>
+        <small>${formatDate(job.scheduledAt || job.createdAt)}${amount ? html`${dot}${toman(amount)}` : ""}</small>
         ${job.description ? html`<small><bdi>${job.description.slice(0, 80)}</bdi></small>` : ""}
       </span>
       <span aria-hidden="true">‹</span>

@@ -4,6 +4,7 @@ import { faDigits, faExact } from "../../common/money.ts";
 import { lineDiscount, lineNet, UNTITLED } from "../../core/invoices/invoice.ts";
 import { jobLabel } from "../../core/invoices/job-label.ts";
 import { byId } from "../../ui/dom.ts";
+import { dot } from "../../ui/dotted.ts";
 import { keepDraft } from "./draft.ts";
 import { withSheets } from "./on-demand.ts";
 import { calc, page, rial } from "./page.ts";
@@ -91,7 +92,7 @@ function lineRow(line: (typeof page.form.items)[number], i: number) {
         <span class="line-no">${faDigits(i + 1)}</span>
         <span class="line-text">
           <b><bdi>${line.name || "—"}</bdi></b>
-          <small>${faExact(line.count)} <bdi>${line.unit}</bdi> × ${faExact(line.price)}${discount ? ` · تخفیف ${faExact(discount)}${percent}` : ""}</small>
+          <small>${faExact(line.count)} <bdi>${line.unit}</bdi> × ${faExact(line.price)}${discount ? html`${dot}تخفیف ${faExact(discount)}${percent}` : ""}</small>
         </span>
         <span class="amount">${rial(lineNet(line))}</span>
       </button>

@@ -6,6 +6,7 @@ import type { Invoice } from "../../common/records.ts";
 import { AppDB } from "../../core/db.ts";
 import { badge } from "../../ui/badge.ts";
 import { byId } from "../../ui/dom.ts";
+import { dot } from "../../ui/dotted.ts";
 import { keepPlace } from "../../ui/kept-place.ts";
 import { recordList } from "../../ui/record-list.ts";
 import "../../shell/app-mode.ts";
@@ -55,7 +56,7 @@ function card(invoice: Invoice): TemplateResult {
       <span><bdi>${partyOf(invoice)}</bdi></span>
       <span class="inv-card-sums"><b class="amount">${toman(total)}</b><small>${left}</small></span>
     </span>
-    <small>${formatDate(date)}${dueDate ? ` · سررسید ${formatDate(dueDate)}` : ""}${number ? html` · ش <bdi>${number}</bdi>` : ""}</small>
+    <small>${formatDate(date)}${dueDate ? html`${dot}سررسید ${formatDate(dueDate)}` : ""}${number ? html`${dot}ش <bdi>${number}</bdi>` : ""}</small>
   </button>`;
 }
 

@@ -4,6 +4,7 @@ import { formatDate } from "../../common/jalali.ts";
 import { AppDB } from "../../core/db.ts";
 import type { BugNote } from "../../core/reports/bug-notes.ts";
 import { byId, isTicked } from "../../ui/dom.ts";
+import { dot } from "../../ui/dotted.ts";
 import { BugReport } from "../bug-report.ts";
 
 /** The bug notes on the home screen, to be ticked off. */
@@ -37,7 +38,7 @@ function renderBugChecklist(): void {
 
 function row({ id, page, text, author, createdAt, done }: BugNote) {
   const preview = text.length > PREVIEW_LENGTH ? `${text.slice(0, PREVIEW_LENGTH)}…` : text;
-  const day = Number.isNaN(Date.parse(createdAt)) ? "" : ` · ${formatDate(createdAt)}`;
+  const day = Number.isNaN(Date.parse(createdAt)) ? "" : html`${dot}${formatDate(createdAt)}`;
   const remove = () => {
     if (confirm("این گزارش حذف شود؟")) BugReport.remove(id);
   };
@@ -45,7 +46,7 @@ function row({ id, page, text, author, createdAt, done }: BugNote) {
     <input type="checkbox" aria-label="انجام شد" .checked=${live(done)}
       @change=${(event: Event) => BugReport.setDone(id, isTicked(event))}>
     <button class="bug-note" type="button" @click=${() => BugReport.openDetail(id)}>
-      <span><b>[${page}]</b> ${preview}</span><small>${author}${day} · لمس برای متن کامل</small>
+      <span><b>[${page}]</b> ${preview}</span><small>${author}${day}${dot}لمس برای متن کامل</small>
     </button>
     <button class="text-btn" type="button" @click=${remove}>حذف</button>
   </div>`;

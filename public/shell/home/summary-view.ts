@@ -3,6 +3,7 @@ import { formatDate, formatLongDate, todayLocal } from "../../common/jalali.ts";
 import type { Customer, Job } from "../../common/records.ts";
 import { displayCustomer, formatMoney, isByContract } from "../../core/jobs/record.ts";
 import { byId } from "../../ui/dom.ts";
+import { dot } from "../../ui/dotted.ts";
 import { openCustomer, pageAddress } from "../links.ts";
 import { greeting, jobDay, postponedJobs, statusLabel, topBalances, upcomingJobs } from "./summary.ts";
 
@@ -62,7 +63,7 @@ export function drawJobs(): void {
 
 const jobRow = (job: Job, href: string, facts: unknown[]) => html`
   <a class="list-card dash-row" href=${href}><b><bdi>${job.title || "بدون عنوان"}</bdi></b>
-    <small>${facts.map((fact, i) => [i ? " · " : "", fact])}</small></a>`;
+    <small>${facts.map((fact, i) => [i ? dot : "", fact])}</small></a>`;
 
 const customerFact = (job: Job) => html`👤 <bdi>${displayCustomer(job)}</bdi>`;
 

@@ -4,6 +4,7 @@ import type { AttendanceRecord, Job } from "../../common/records.ts";
 import { AppDB } from "../../core/db.ts";
 import { jobsOfDay } from "../../core/workers/mirror.ts";
 import { showJobDetail } from "../../shell/links.ts";
+import { dot } from "../../ui/dotted.ts";
 import { listSheet } from "../../ui/drawn-sheet.ts";
 
 /** The jobs of one worked day. */
@@ -26,7 +27,7 @@ const JOB_STATUSES: Record<string, string> = {
 
 export const jobCard = ({ id, title, status = "todo", scheduledAt }: Job): TemplateResult => html`
   <button class="list-card" type="button" @click=${() => showJobDetail(id)}><b><bdi>${title || "کار"}</bdi></b>
-    <small>${JOB_STATUSES[status] ?? status}${scheduledAt ? ` · ${formatIsoFa(scheduledAt)}` : ""}</small></button>`;
+    <small>${JOB_STATUSES[status] ?? status}${scheduledAt ? html`${dot}${formatIsoFa(scheduledAt)}` : ""}</small></button>`;
 
 const jobsSheet = listSheet("attendanceJobs", () => {
   const ids = jobsOfDay(shown);

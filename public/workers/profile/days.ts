@@ -5,6 +5,7 @@ import type { AttendanceRecord } from "../../common/records.ts";
 import { removeDayOf } from "../../core/workers/days.ts";
 import { attSettlementMap, type DaySettlement } from "../../core/workers/settlement.ts";
 import { fixedAmount, isByTheHour, type PayTerms } from "../../core/workers/terms.ts";
+import { dot } from "../../ui/dotted.ts";
 import { portionedList } from "../../ui/portions.ts";
 import { loadMore } from "./on-demand.ts";
 import { money, page, terms, workedDays, worker } from "./page.ts";
@@ -75,7 +76,7 @@ function moneyLines(day: AttendanceRecord, row: DaySettlement, present: PayTerms
       status === "settled"
         ? html`<p class="good">✓ تسویه کامل</p>`
         : status === "partial" && wage > 0
-          ? html`<p>پرداختشده: ${faDigits(paid)} · <b class="bad">مانده ${faDigits(remain)}</b></p>`
+          ? html`<p>پرداختشده: ${faDigits(paid)}${dot}<b class="bad">مانده ${faDigits(remain)}</b></p>`
           : wage > 0
             ? html`<p><b class="bad">مانده ${faDigits(wage)} تومان</b></p>`
             : nothing

@@ -9,6 +9,7 @@ import { hasRecords } from "../../core/workers/store.ts";
 import { isByTheHour } from "../../core/workers/terms.ts";
 import { recordHours } from "../../core/workers/wage.ts";
 import { byId } from "../../ui/dom.ts";
+import { dot } from "../../ui/dotted.ts";
 import { accountOf, workedDays, worker } from "./page.ts";
 
 /** The head of the profile: who the worker is, and the account. */
@@ -22,7 +23,7 @@ export function drawHead(openPhoto: () => void, showDays: () => void): void {
     html`<button class="worker-photo" type="button" aria-label="عکس نیرو" @click=${openPhoto}>
         ${picture ? html`<img src=${picture} alt="">` : "👷"}<span>📷 عکس</span></button>
       <div class="who"><h2><bdi>${name || "—"}</bdi></h2>
-        <p class="muted"><bdi>${role || "بدون سمت"}</bdi>${phone ? html` · <bdi dir="ltr">${phone}</bdi>` : nothing}</p></div>`,
+        <p class="muted"><bdi>${role || "بدون سمت"}</bdi>${phone ? html`${dot}<bdi dir="ltr">${phone}</bdi>` : nothing}</p></div>`,
     byId("workerHead"),
   );
   drawStats(showDays);

@@ -2,6 +2,7 @@ import { html, nothing, render } from "lit-html";
 import { todayLocal } from "../../common/jalali.ts";
 import { faDigits, toman } from "../../common/money.ts";
 import { tenths } from "../../core/workers/attendance.ts";
+import { dot } from "../../ui/dotted.ts";
 import { drawOnChange } from "../../ui/drawn-sheet.ts";
 import { dateField } from "../../ui/fields.ts";
 import { accountOf, workedDays } from "./page.ts";
@@ -36,9 +37,9 @@ function result() {
         ? `اضافه پرداخت شد ${toman(-balance)}`
         : "تسویه";
   return html`<div class="card range-result">
-    <p>${days.length} روز حضور · ${hours} ساعت</p>
+    <p>${days.length} روز حضور${dot}${hours} ساعت</p>
     <p>حقوق حضور: ${toman(wage)}</p>
-    <p>تشویق: ${faDigits(bonus)} · جریمه: ${faDigits(penalty)}</p>
+    <p>تشویق: ${faDigits(bonus)}${dot}جریمه: ${faDigits(penalty)}</p>
     <p>حقوق خالص: ${toman(earned)}</p>
     <p>پرداخت در بازه: ${toman(paid)}</p>
     <p><b>وضعیت بازه: ${standing}</b></p></div>`;

@@ -4,7 +4,7 @@ import { faDigits, toman } from "../../common/money.ts";
 import { own } from "../../common/own.ts";
 import { PAYMENT_METHODS } from "../../core/receipts.ts";
 import type { FinancialReport, ReportTransaction } from "../../core/report/report.ts";
-import { dotted } from "../../ui/dotted.ts";
+import { dot, dotted } from "../../ui/dotted.ts";
 import { listSheet } from "../../ui/drawn-sheet.ts";
 import { sheetList } from "../../ui/portions.ts";
 import { nameOf, report } from "./page.ts";
@@ -84,7 +84,7 @@ const DETAILS: Record<Kpi, (report: FinancialReport) => Detail> = {
       ${rows.length ? rows : html`<p class="empty">${empty}</p>`}`;
     const credits = customerCreditDetails.map(({ name, amount }) => moneyRow(name, "بستانکار", amount));
     const wages = workerOwedDetails.map(({ name, earned, paid, remain }) =>
-      moneyRow(name, `کارکرد ${toman(earned)} · پرداختی ${toman(paid)}`, remain),
+      moneyRow(name, html`کارکرد ${toman(earned)}${dot}پرداختی ${toman(paid)}`, remain),
     );
     return {
       title: "جزئیات بدهکاری",

@@ -10,7 +10,7 @@ import type {
   ReportDayRow,
   ReportTransaction,
 } from "../../core/report/report.ts";
-import { dotted } from "../../ui/dotted.ts";
+import { dot, dotted } from "../../ui/dotted.ts";
 import { sheetList } from "../../ui/portions.ts";
 import { factsOf, type Kpi, moneyRow, openKpiDetail } from "./details.ts";
 import { nameOf } from "./page.ts";
@@ -41,7 +41,7 @@ export const TABS: Record<string, { label: string; draw(report: FinancialReport)
 
 function summary(report: FinancialReport): TemplateResult {
   const { from, to, invCount, invTotal, jobCount, jobTotal, jobDoneTotal } = report;
-  const fact = (label: string, value: string) =>
+  const fact = (label: string, value: unknown) =>
     html`<div class="row spread ruled"><span>${label}</span><b>${value}</b></div>`;
   const sum = (label: string, amount: number, kind: Kpi) => html`
     <button class="row spread ruled sum-row" type="button" @click=${() => openKpiDetail(kind)}>
@@ -56,8 +56,8 @@ function summary(report: FinancialReport): TemplateResult {
     ${sum("انعام دریافتی", report.bonus, "bonus")}
     ${sum("هزینه نیرو", report.wage, "wage")}
     ${sum("خالص نقدی", report.netCash, "net")}
-    ${fact("فاکتورهای بازه", `${faDigits(invCount)} · ${toman(invTotal)}`)}
-    ${fact("کارهای بازه", `${faDigits(jobCount)} · ${toman(jobTotal)}`)}
+    ${fact("فاکتورهای بازه", html`${faDigits(invCount)}${dot}${toman(invTotal)}`)}
+    ${fact("کارهای بازه", html`${faDigits(jobCount)}${dot}${toman(jobTotal)}`)}
     ${fact("کارهای انجامشده", toman(jobDoneTotal))}
     <p class="muted">نکته: بدهکاری = آنچه شما بدهکارید (بستانکاری مشتریان + حقوق مانده نیروها). خالص نقدی = واریزی دوره − پرداخت به نیرو در بازه.</p></div>`;
 }
@@ -65,7 +65,7 @@ function summary(report: FinancialReport): TemplateResult {
 function byCustomer({ customers }: FinancialReport): TemplateResult {
   const most = Math.max(1, ...customers.map(({ income }) => income));
   const row = ({ name, income, charge, discount, bonus }: ReportCustomerRow) => {
-    const facts = `واریزی ${toman(income)} · بدهی ${toman(charge)} · تخفیف ${toman(discount)} · انعام ${toman(bonus)}`;
+    const facts = html`واریزی ${toman(income)}${dot}بدهی ${toman(charge)}${dot}تخفیف ${toman(discount)}${dot}انعام ${toman(bonus)}`;
     return html`${moneyRow(name || "—", facts, income)}
       <div class="income-bar"><i style="width:${Math.round((100 * income) / most)}%"></i></div>`;
   };
@@ -76,7 +76,7 @@ function byDay({ daily }: FinancialReport): TemplateResult {
   const row = ({ date, income, charge, wage }: ReportDayRow) =>
     moneyRow(
       formatIsoFa(date),
-      `واریزی ${toman(income)} · بدهی ${toman(charge)} · نیرو ${toman(wage)}`,
+      html`واریزی ${toman(income)}${dot}بدهی ${toman(charge)}${dot}نیرو ${toman(wage)}`,
       income,
     );
   return panel("گزارش روزانه", `${faDigits(daily.length)} روز`, daily, row, "دادهای نیست");
@@ -100,7 +100,7 @@ function documents({ invoices, jobs, invCount, jobCount }: FinancialReport): Tem
       invoiceWorth(one),
     );
   const job = ({ title, scheduledAt, createdAt, status, amount }: Job) =>
-    moneyRow(title || "کار", `${dayOf(scheduledAt || createdAt)} · ${status ?? ""}`, amount ?? 0);
+    moneyRow(title || "کار", dotted(dayOf(scheduledAt || createdAt), status), amount ?? 0);
   return html`${panel("فاکتورها", faDigits(invCount), invoices, invoice, "فاکتوری در بازه نیست")}
     ${panel("کارها", faDigits(jobCount), jobs, job, "کاری در بازه نیست", "reportJobs")}`;
 }
