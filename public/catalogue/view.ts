@@ -207,7 +207,7 @@ function row(fm: WageFileManager, entry: Entry, isFavorite: FavoriteTest): Templ
     picture: fm.viewMode === "list" ? null : item.image,
     name: item.name || "آیتم",
     starred: isFavorite("item", item),
-    meta: html`${price ? `${price} تومان` : "بدون قیمت"}${
+    meta: html`${price ? html`<span class="unbroken">${price}</span> تومان` : "بدون قیمت"}${
       item.unit ? html` / <bdi>${item.unit}</bdi>` : nothing
     }${fm.search.trim() ? html`${dot}<bdi>${folderName}</bdi>` : nothing}`,
   });

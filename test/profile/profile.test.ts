@@ -179,3 +179,34 @@ test("the profile finds its customer, and calls him", async () => {
   await page.waitForURL(/customers/);
   assert.equal(await page.evaluate(() => localStorage.getItem("viewCustomer")), "0");
 });
+
+test("an advance that has since paid a job names it, and a direction mark in its title turns no amount", async () => {
+  const title = "نصب \u202eLED";
+  const { page } = await open("customer_view", {
+    store: {
+      customers: [customers[0]],
+      jobs: [{ id: "j", title, customerId: customers[0]!.id, amount: 500_000, status: "done" }],
+      payments: [
+        { id: "p", customerId: customers[0]!.id, amount: 200_000, date: "2025-06-01", ledgerId: "led_p" },
+      ],
+      ledger: [
+        {
+          id: "led_p",
+          paymentId: "p",
+          type: "payment",
+          customerId: customers[0]!.id,
+          amount: 200_000,
+          date: "2025-06-01",
+        },
+      ],
+      viewCustomer: "0",
+    },
+  });
+  await page.click("[data-tab=payments]");
+  await page.evaluate((id) => (globalThis as any).Accounting.applyCustomerCredit(id), customers[0]!.id);
+  await page.evaluate("refreshPage()");
+  await page.getByText(`کار \u2068${title}\u2069 ۲۰۰٬۰۰۰ تومان`).waitFor();
+  await page.click("#newPaymentBtn");
+  await page.fill("#paymentAmount", "100000");
+  await page.getByText(`\u2068${title}\u2069 — مانده ۳۰۰٬۰۰۰ تومان`).waitFor();
+});
