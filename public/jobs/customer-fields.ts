@@ -2,6 +2,7 @@ import { html, nothing, type TemplateResult } from "lit-html";
 import type { Customer } from "../common/records.ts";
 import { findCustomerByPhone, suggestCustomers } from "../core/customers/customers.ts";
 import type { CustomerFields } from "../core/jobs/job-customer.ts";
+import { dot } from "../ui/dotted.ts";
 import { field, phoneField } from "../ui/fields.ts";
 
 export interface CustomerFieldsState {
@@ -44,7 +45,7 @@ export function customerFields(
         ? html`<div class="suggestions">${state.offered.map(
             (customer) =>
               html`<button type="button" @click=${() => pickCustomer(fields, state, customer)}><b><bdi>${customer.name}</bdi></b>${
-                customer.phone ? html`<small> · <bdi dir="ltr">${customer.phone}</bdi></small>` : nothing
+                customer.phone ? html`<small>${dot}<bdi dir="ltr">${customer.phone}</bdi></small>` : nothing
               }</button>`,
           )}</div>`
         : nothing

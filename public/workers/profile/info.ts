@@ -9,6 +9,7 @@ import { isSelfWorker } from "../../core/workers/self.ts";
 import { changeWorker, dialled } from "../../core/workers/store.ts";
 import { backTo } from "../../shell/back-nav.ts";
 import { pageAddress } from "../../shell/links.ts";
+import { dot } from "../../ui/dotted.ts";
 import { drawOnChange } from "../../ui/drawn-sheet.ts";
 import { phonesField } from "../../ui/fields.ts";
 import { forgetTyped } from "../../ui/sheets.ts";
@@ -36,7 +37,7 @@ export function drawInfo(): void {
     html`<div class="card">
         <p>حقوق: ${pay({ payType, wage })}</p>
         ${earlierPay.map((one) => html`<p class="muted">تا قبل از ${jalaliText(one.before)}: ${pay(one)}</p>`)}
-        <p>تلفن: ${phones.length ? html`<bdi dir="ltr">${phones.join(" · ")}</bdi>` : "—"}</p>
+        <p>تلفن: ${phones.length ? html`<bdi dir="ltr">${phones.map((phone, i) => [i ? dot : "", phone])}</bdi>` : "—"}</p>
         <p class="lines">توضیح: <bdi>${note || "—"}</bdi></p></div>
       <div class="card">${phonesField("شمارههای تماس", typed, "09xxxxxxxxx")}
         <button class="btn-primary wide" type="button" @click=${savePhones}>ذخیره شمارهها</button></div>
