@@ -167,7 +167,7 @@ function drawBar(fm: WageFileManager): unknown {
   if (folderId === FAVORITES) {
     return html`<p class="muted">ستارهدارها — برای ویرایش از پوشه اصلی استفاده کنید</p>`;
   }
-  if (!canEdit) return html`<p class="muted">لیست رسمی فقطخواندنی${dot}نگهداشتن روی آیتم برای منو</p>`;
+  if (!canEdit) return html`<p class="muted">لیست رسمی فقطخواندنی · نگهداشتن روی آیتم برای منو</p>`;
   return [button("new-folder", "+ پوشه", "btn-accent"), button("new-item", "+ آیتم", "btn-primary"), paste];
 }
 
