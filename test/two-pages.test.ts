@@ -45,6 +45,22 @@ test("a profile follows a payment taken on another page, and both then rest", as
   assert.equal(await page.evaluate("writes"), 0);
 });
 
+test("cancelling a job's profile takes back what was changed there, and no more", async () => {
+  const jobs = [{ id: "j", title: "تابلو", customerId: "reza", amount: 700_000, status: "todo" }];
+  const { page, context, stored } = await open("jobs", { store: { ...store, jobs }, query: "open=j" });
+  const other = await context.newPage();
+  await other.goto(page.url());
+  await page.getByText("وضعیت کار").click();
+  await page.locator("#jobStatusSheet").getByText("تعویق").click();
+  await other.evaluate(
+    `AppDB.setSync("jobs", AppDB.list("jobs").map((job) => ({ ...job, amount: 900_000 })))`,
+  );
+  await page.locator("#jobProfile").getByText("انصراف").click();
+  await page.locator("#jobProfile").waitFor({ state: "detached" });
+  const [{ amount, status }] = await stored("jobs");
+  assert.deepEqual([amount, status], [900_000, "todo"]);
+});
+
 test("money is not lost on what was deleted on another page while its form was open", async (t) => {
   const opened = async (name: string, more: object = {}) => {
     const shown = await open(name, { store: { ...store, viewCustomer: "0", ...more }, query: "open=j" });

@@ -1,12 +1,11 @@
 import { html, type TemplateResult } from "lit-html";
 import { ref } from "lit-html/directives/ref.js";
 import type { Job, MediaItem } from "../common/records.ts";
-import { changeJob } from "../core/jobs/change.ts";
 import { drawAttachmentStrip, drawAttachments, withoutItem } from "../media/attachments.ts";
 import { chooseFile, type FileChoice } from "../media/choose-file.ts";
 import { readMediaFile } from "../media/img-utils.ts";
 import { orBack } from "../ui/sheets.ts";
-import { redraw } from "./screen-state.ts";
+import { changeShownJob, redraw } from "./screen-state.ts";
 
 /** The attachments of a stored job, in its profile. */
 
@@ -50,7 +49,7 @@ async function addJobProfileMedia(id: string, choice: FileChoice): Promise<void>
   try {
     const item = await orBack(() => take(choice));
     if (!item) return;
-    changeJob(id, (job) => {
+    changeShownJob(id, (job) => {
       job.media = [...mediaOf(job), item];
     });
   } finally {
@@ -61,7 +60,7 @@ async function addJobProfileMedia(id: string, choice: FileChoice): Promise<void>
 
 function removeJobProfileMedia(id: string, item: MediaItem): void {
   if (!confirm("این پیوست حذف شود؟")) return;
-  changeJob(id, (job) => {
+  changeShownJob(id, (job) => {
     job.media = withoutItem(mediaOf(job), item);
   });
   redraw.profile();

@@ -2,9 +2,8 @@ import { html, nothing, type TemplateResult } from "lit-html";
 import type { Coordinates } from "../common/phone.ts";
 import { currentPosition, mapLink, positionLabel, webMapLink } from "../common/position.ts";
 import type { Job } from "../common/records.ts";
-import { changeJob } from "../core/jobs/change.ts";
 import { jobPosition } from "../core/jobs/record.ts";
-import { redraw } from "./screen-state.ts";
+import { changeShownJob, redraw } from "./screen-state.ts";
 
 type Place = Pick<Job, "lat" | "lng">;
 
@@ -22,7 +21,7 @@ export function takePosition(place: Place, { latitude, longitude }: Coordinates)
   const position = { lat: latitude, lng: longitude };
   Object.assign(place, position);
   const jobId = saved.get(place);
-  if (!jobId || !changeJob(jobId, (job) => void Object.assign(job, position))) return;
+  if (!jobId || !changeShownJob(jobId, (job) => void Object.assign(job, position))) return;
   redraw.list();
   redraw.profile();
 }

@@ -12,12 +12,12 @@ import { workersCost } from "./fixed-pay.ts";
 import { invoiceLinks } from "./invoice-links.ts";
 import { mediaPending, mediaSection, mediaStrip } from "./job-media.ts";
 import {
+  cancelChanges,
   changeProfileJob,
   endProfile,
   forgetTyped,
   profileJob,
   redraw,
-  restoreSnapshot,
   startProfile,
 } from "./screen-state.ts";
 import { amountBox, paySummary, storeTypedAmount } from "./settlement.ts";
@@ -59,7 +59,7 @@ function saveAndCloseJobProfile(): void {
 }
 
 function cancelJobProfile(): void {
-  if (restoreSnapshot()) leave();
+  if (cancelChanges()) leave();
 }
 
 function leave(): void {

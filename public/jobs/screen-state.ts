@@ -8,8 +8,8 @@ import { findJob } from "../core/jobs/record.ts";
 export const redraw = { list: () => {}, profile: () => {} };
 
 let profileId: string | null = null;
-/** The job as it was when its profile opened; the profile's cancel goes back to it. */
-let snapshot: Job | null = null;
+/** What was changed in the profile, as it was when that opened: its cancel puts this back, and nothing else. */
+let before: Partial<Job> = {};
 let openings = 0;
 /** Whose profile was left with what is typed in it. */
 let left = "";
@@ -22,11 +22,11 @@ export const profileOpening = (): number => openings;
 export function startProfile(job: Job): void {
   if (left !== job.id) openings++;
   left = profileId = job.id;
-  snapshot = structuredClone(job);
+  before = {};
 }
 
 export function endProfile(): void {
-  profileId = snapshot = null;
+  profileId = null;
 }
 
 /** What is still typed in the profile was stored or given up. */
@@ -34,9 +34,23 @@ export function forgetTyped(): void {
   left = "";
 }
 
+/** Changes a job from the screen. What its open profile changes, the profile's cancel can put back. */
+export function changeShownJob(id: string | null, change: (job: Job) => void): boolean {
+  const old: Partial<Job> = { ...findJob(id) };
+  const changed = changeJob(id, (job) => {
+    change(job);
+    if (id !== profileId) return;
+    const fields = Object.keys({ ...old, ...job }) as (keyof Job)[];
+    for (const field of fields) {
+      if (old[field] !== job[field] && !(field in before)) Object.assign(before, { [field]: old[field] });
+    }
+  });
+  return !!changed;
+}
+
 /** Changes the job of the profile and shows it. False when it could not be stored. */
 export function changeProfileJob(change: (job: Job) => void): boolean {
-  const changed = !!changeJob(profileId, change);
+  const changed = changeShownJob(profileId, change);
   redraw.profile();
   return changed;
 }
@@ -52,18 +66,9 @@ export const keepMoneyAction = (): void =>
 export const keepWorkAction = (...also: (keyof Job)[]): void => keep("workDays", "workerFixedPay", ...also);
 
 function keep(...fields: (keyof Job)[]): void {
-  const job = profileJob();
-  if (!job || !snapshot) return;
-  for (const field of fields) Object.assign(snapshot, { [field]: job[field] });
+  for (const field of fields) delete before[field];
 }
 
-/** Puts the job back as it was. The paid figures are the ledger's and stay. */
-export function restoreSnapshot(): boolean {
-  if (!snapshot) return true;
-  const before = snapshot;
-  return !!changeJob(before.id, (job) => {
-    const { paidAmount, settledDiscount, payStatus } = job;
-    for (const field of Object.keys(job)) delete job[field as keyof Job];
-    Object.assign(job, before, { paidAmount, settledDiscount, payStatus });
-  });
-}
+/** Puts back what was changed in the profile. */
+export const cancelChanges = (): boolean =>
+  !Object.keys(before).length || !!changeJob(profileId, (job) => void Object.assign(job, before));

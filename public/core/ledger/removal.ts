@@ -12,7 +12,7 @@ import {
   jobEffectiveChargeAmount,
   linkedJobId,
 } from "./documents.ts";
-import { accountOf, activeLedger, change, followUp, isStanding, voidRow } from "./entries.ts";
+import { accountOf, change, followUp, isStanding, standingLedger, voidRow } from "./entries.ts";
 import { jobEffectivePaid, paidOnRef, syncAllPaidFlags } from "./paid.ts";
 import { settle } from "./settle.ts";
 import { shareOut } from "./share-out.ts";
@@ -146,7 +146,7 @@ function staysOnJob(invoice: Invoice): number {
 export function moneyGoingWith(type: DocumentType, document: Invoice | Job): number {
   const { id, paidAmount = 0 } = document;
   const owner = documentOwner(type, id);
-  const shares = activeLedger(accountOf(owner))
+  const shares = standingLedger(accountOf(owner))
     .filter((row) => row.type === "payment")
     .flatMap(sharesIn)
     .filter((share) => refKey(share.type, share.refId) === refKey(type, id));
