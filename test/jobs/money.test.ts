@@ -88,6 +88,16 @@ test("money on a job or an invoice of a customer in the trash brings him back", 
   }
 });
 
+test("money on the job of a customer deleted for good goes on with what he had paid", () => {
+  start({ jobs: [job(1000, { guestName: "رضا", guestPhone: "0912" })] });
+  pay(300);
+  AppTrash.hardRemove(AppTrash.softDeleteCustomer(AppDB.list("customers")[0])!.id);
+  assert.equal(summary()[3], 700);
+  assert.equal(pay(700), 0);
+  const { id, name, phone } = stored<Customer[]>("customers")[0]!;
+  assert.deepEqual([id, name, phone, owed(), summary()[4]], [...Object.values(reza), 0, "paid"]);
+});
+
 test("a job without an amount charges its invoices, and no more than a contract", () => {
   start({ jobs: [job(700)], savedInvoices: [bill("a", 1000)] });
   assert.ok(linkInvoice(findJob("j")!, "a", "add"));

@@ -6,7 +6,7 @@ import {
   findCustomer,
   findCustomerByPhone,
 } from "../customers/customers.ts";
-import { restoreCustomer } from "../trash/restore.ts";
+import { reopenAccount, restoreCustomer } from "../trash/restore.ts";
 import { changeJob } from "./change.ts";
 import { customerOf, hasCustomer } from "./record.ts";
 
@@ -46,17 +46,22 @@ export function giveJobCustomer(job: Job, { customerName, customerPhone, pickedI
 }
 
 /**
- * The id of the job's customer, who comes out of the trash for it. A job without one gets the customer that its phone
- * belongs to, or a new one; null when that could not be stored.
+ * The id of the job's customer, who comes out of the trash for it, or back after he was deleted for good. A job without
+ * one gets the customer that its phone belongs to, or a new one; null when that could not be stored.
  */
 export function ensureCustomerForJob(job: Job): string | null {
   if (customerOf(job) || restoreCustomer(job.customerId)) return job.customerId!;
+  const { guestPhone = "" } = job;
+  const name = job.guestName?.trim() || "مشتری ناشناس";
+  const known = findCustomerByPhone(guestPhone, job.guestName);
+  if (!known && hasCustomer(job)) {
+    const createdAt = new Date().toISOString();
+    return reopenAccount({ id: job.customerId!, name, phone: guestPhone, createdAt })
+      ? job.customerId!
+      : null;
+  }
   const stored = changeJob(job.id, (changed) => {
-    const { guestName, guestPhone = "" } = job;
-    const customer =
-      findCustomerByPhone(guestPhone, guestName) ??
-      createCustomerProfile(guestName?.trim() || "مشتری ناشناس", guestPhone);
-    changed.customerId = customer.id;
+    changed.customerId = (known ?? createCustomerProfile(name, guestPhone)).id;
   });
   return stored?.customerId ?? null;
 }

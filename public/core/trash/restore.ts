@@ -26,6 +26,9 @@ export function restoreCustomer(id?: string): boolean {
   return !!entry && restoreEntry(entry) && !!AppDB.findById("customers", id);
 }
 
+/** The account of a customer who was deleted for good goes on under its own id, with all that he paid. */
+export const reopenAccount = (customer: Customer): boolean => putBackCustomer(customer.id, customer);
+
 export const restoreWorker = (entry?: TrashEntry | null): boolean =>
   !!entry?.payload?.worker && restoreEntry(entry);
 
