@@ -17,6 +17,7 @@ import {
   groupExact,
   parseNumber,
   readNumber,
+  wholeDigits,
 } from "../public/common/money.ts";
 
 test("Jalali dates around the turn of the year, and every day from 1900 to 2100 there and back", () => {
@@ -77,6 +78,7 @@ test("counts and prices as a Persian keyboard types them", () => {
     assert.equal(readNumber(typed), number, typed);
   }
   assert.equal(groupExact("۱۲۳۴۵۶۷٫۵"), "1,234,567.5");
+  assert.deepEqual(["700,000.00", "700000٫5", "700.000"].map(wholeDigits), ["700000", "700000", "700000"]);
 });
 
 test("amounts as money fields read and write them", () => {

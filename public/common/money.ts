@@ -31,8 +31,9 @@ export function latinDigits(text: string): string {
 /** Longer numbers are no longer exact. */
 const MOST_DIGITS = 15;
 
-/** The digits of a typed amount, as many as it can have. */
-export const wholeDigits = (text: string): string => digitsOf(text).slice(0, MOST_DIGITS);
+/** The digits of a typed amount, as many as it can have. A pasted "700,000.00" has a fraction, which is left out. */
+export const wholeDigits = (text: string): string =>
+  digitsOf(text.replace(/[.٫]\d{1,2}$/, "")).slice(0, MOST_DIGITS);
 
 /** As `latinDigits`, for a single number: "۲٫۵", and "۲/۵" as it is written by hand, is 2.5. */
 export const latinNumber = (text: string): string => latinDigits(text).replace(/[٫/]/g, ".");

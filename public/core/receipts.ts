@@ -34,10 +34,16 @@ export const methodLabel = (method?: string): string => (method ? (PAYMENT_METHO
 
 const ledgerIdOf = ({ id, ledgerId }: Pick<Payment, "id" | "ledgerId">): string => ledgerId || `led_${id}`;
 
-/** What a receipt pays, with what its credit has paid since: that stands in the ledger alone. */
-export function sharesOf(payment: Payment): readonly PaymentAllocation[] {
+/** What a receipt pays on each document, with what its credit has paid since: that stands in the ledger alone. */
+export function sharesOf(payment: Payment): PaymentAllocation[] {
   const row = AppDB.findById("ledger", ledgerIdOf(payment));
-  return (!row?.voided && row?.allocations) || payment.allocations || [];
+  const shares = (!row?.voided && row?.allocations) || payment.allocations || [];
+  const paid = new Map<string, PaymentAllocation>();
+  for (const share of shares) {
+    const key = `${share.type}:${share.refId}`;
+    paid.set(key, { ...share, amount: share.amount + (paid.get(key)?.amount ?? 0) });
+  }
+  return [...paid.values()];
 }
 
 /** The part of a receipt that was left as a tip. */

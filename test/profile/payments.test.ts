@@ -4,11 +4,13 @@ import type { Invoice, Job, LedgerEntry, Payment } from "../../public/common/rec
 import { Accounting } from "../../public/core/ledger/accounting.ts";
 import {
   editPayment,
+  findPayment,
   paymentsOfJob,
   type Receipt,
   removePayment,
   savePayment,
   shareOf,
+  sharesOf,
 } from "../../public/core/receipts.ts";
 import { AppTrash } from "../../public/core/trash/trash.ts";
 import { phone, seed, stored } from "../store.ts";
@@ -100,6 +102,9 @@ test("an amount typed too high and put right pays and forgives the same again", 
   const { id, date } = savePayment(receipt(1600, shares))!;
   for (const amount of [2600, 1600]) editPayment(id, { amount, date, method: "cash", note: "" });
   assert.deepEqual([owed(), invoice("a").status], [0, "paid"]);
+  const paid = sharesOf(findPayment(id)!).map(({ refId, amount }) => [refId, amount]);
+  assert.deepEqual(Object.fromEntries(paid), { a: 800, j: 800 });
+  assert.equal(paid.length, 2, "a job that was settled with a discount is named once");
 });
 
 test("the discount of a settled invoice moves with its payment, on an account and without one", () => {
