@@ -89,13 +89,18 @@ test("money on a job or an invoice of a customer in the trash brings him back", 
 });
 
 test("money on the job of a customer deleted for good goes on with what he had paid", () => {
-  start({ jobs: [job(1000, { guestName: "رضا", guestPhone: "0912" })] });
-  pay(300);
-  AppTrash.hardRemove(AppTrash.softDeleteCustomer(AppDB.list("customers")[0])!.id);
-  assert.equal(summary()[3], 700);
-  assert.equal(pay(700), 0);
-  const { id, name, phone } = stored<Customer[]>("customers")[0]!;
-  assert.deepEqual([id, name, phone, owed(), summary()[4]], [...Object.values(reza), 0, "paid"]);
+  for (const entered of [[], [{ ...reza, id: "again" }]]) {
+    start({ jobs: [job(1000, { guestName: "رضا", guestPhone: "0912" })], savedInvoices: [bill("a", 500)] });
+    pay(300);
+    AppTrash.hardRemove(AppTrash.softDeleteCustomer(AppDB.list("customers")[0])!.id);
+    AppDB.put("customers", entered);
+    assert.equal(summary()[3], 700);
+    assert.equal(pay(700), 0);
+    const [customer, ...others] = stored<Customer[]>("customers");
+    const { id, name, phone } = customer!;
+    assert.deepEqual({ id, name, phone }, entered[0] ?? reza);
+    assert.deepEqual([owed(id), summary()[4], others], [500, "paid", []], "he owes the invoice");
+  }
 });
 
 test("a job without an amount charges its invoices, and no more than a contract", () => {

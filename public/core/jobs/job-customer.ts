@@ -54,11 +54,10 @@ export function ensureCustomerForJob(job: Job): string | null {
   const { guestPhone = "" } = job;
   const name = job.guestName?.trim() || "مشتری ناشناس";
   const known = findCustomerByPhone(guestPhone, job.guestName);
-  if (!known && hasCustomer(job)) {
-    const createdAt = new Date().toISOString();
-    return reopenAccount({ id: job.customerId!, name, phone: guestPhone, createdAt })
-      ? job.customerId!
-      : null;
+  if (hasCustomer(job)) {
+    const id = job.customerId!;
+    const customer = known ?? { id, name, phone: guestPhone, createdAt: new Date().toISOString() };
+    return reopenAccount(id, customer) ? customer.id : null;
   }
   const stored = changeJob(job.id, (changed) => {
     changed.customerId = (known ?? createCustomerProfile(name, guestPhone)).id;

@@ -26,8 +26,24 @@ export function restoreCustomer(id?: string): boolean {
   return !!entry && restoreEntry(entry) && !!AppDB.findById("customers", id);
 }
 
-/** The account of a customer who was deleted for good goes on under its own id, with all that he paid. */
-export const reopenAccount = (customer: Customer): boolean => putBackCustomer(customer.id, customer);
+/**
+ * The account of a customer who was deleted for good goes on with all that he paid: under its own id, or under that of
+ * the record that he has now.
+ */
+export function reopenAccount(oldId: string, customer: Customer): boolean {
+  const present = (id?: string) => (id === oldId ? customer.id : id);
+  const move = (record: { customerId?: string; customerIds?: string[] }) => ({
+    ...record,
+    customerId: present(record.customerId),
+    ...(record.customerIds && { customerIds: record.customerIds.map(present) }),
+  });
+  const isMoved =
+    oldId === customer.id ||
+    (["jobs", "savedInvoices", "payments", "ledger"] as const).every((key) =>
+      AppDB.putAny(key, AppDB.list(key).map(move)),
+    );
+  return isMoved && putBackCustomer(customer.id, customer);
+}
 
 export const restoreWorker = (entry?: TrashEntry | null): boolean =>
   !!entry?.payload?.worker && restoreEntry(entry);
