@@ -8,7 +8,9 @@ import type {
   Payment,
   PaymentAllocation,
 } from "../../public/common/records.ts";
+import { AppDB } from "../../public/core/db.ts";
 import { Accounting } from "../../public/core/ledger/accounting.ts";
+import { AppTrash } from "../../public/core/trash/trash.ts";
 import { seed, stored } from "../store.ts";
 
 const reza = { id: "c1", name: "رضا" } as Customer;
@@ -105,4 +107,26 @@ test("what was paid on a rial invoice in its own number is a tenth, once, and pa
   seed({ ...Object.fromEntries(keys.map((key) => [key, stored(key)])), ledgerVersion: "3" });
   Accounting.settleAccounts("c1");
   assert.deepEqual(standing(), expected);
+});
+
+test("so does what comes out of the trash into which an earlier version had put it", () => {
+  const { savedInvoices, payments, ledger, ...rest } = formerStore();
+  const [invoice, ...others] = savedInvoices;
+  const ofInvoice = (one: Payment) => one.allocations?.[0]?.refId === "parts";
+  const isGone = (row: LedgerEntry) =>
+    row.refId === "parts" || payments.some((one) => ofInvoice(one) && one.id === row.paymentId);
+  const after = (row: LedgerEntry) => ({ ...row, voided: true });
+  const changes = {
+    ledger: ledger.filter(isGone).map((before) => ({ before, after: after(before) })),
+    payments: payments.filter(ofInvoice).map((before) => ({ before, after: null })),
+  };
+  seed({
+    ...{ ...rest, savedInvoices: others, payments: payments.filter((one) => !ofInvoice(one)) },
+    ledger: ledger.map((row) => (isGone(row) ? after(row) : row)),
+    appTrash: [{ id: "t", type: "invoice", refId: "parts", payload: { invoice, changes } }],
+  });
+  assert.equal(Accounting.calcCustomerFinance(reza).net, 2_200_000);
+  assert.ok(AppTrash.restore("t"));
+  assert.equal(Accounting.calcCustomerFinance(reza).net, 2_200_000);
+  assert.equal(Accounting.invoicePaidAmount(AppDB.findById("savedInvoices", "parts")), 2_500_001);
 });

@@ -99,6 +99,7 @@ export const Accounting = {
   formatMoney,
   ensureMigrated,
   migrateIfNeeded,
+  countRialWorth,
   resetAndMigrate,
   resetFinanceCache,
   activeLedger,

@@ -19,9 +19,10 @@ export const countRialWorth = (): boolean =>
     // the money first: what the invoices no longer charge would be credit
     if (former.length) countMoney(former);
     for (const invoice of former) {
-      const amount = findJob(linkedJobId(invoice))?.amount ?? 0;
+      const job = findJob(linkedJobId(invoice));
+      const amount = job?.amount ?? 0;
       const isTyped = amount < (invoice.total ?? 0) || (invoice._jobAmount ?? amount) !== amount;
-      if (invoice._lastAppliedTotal && isTyped) {
+      if (job && invoice._lastAppliedTotal && isTyped) {
         touchRecord("savedInvoices", invoice);
         invoice._lastAppliedTotal = invoiceWorth(invoice);
       }
