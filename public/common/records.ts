@@ -272,6 +272,8 @@ export interface LedgerEntry {
   convertedToDebt?: boolean;
   /** Of a payment: shares that their documents had no need of, or went away with; they go back there first. */
   freed?: PaymentAllocation[];
+  /** Of a payment that was changed on a job: its amount before, and what it paid with that. */
+  paidWith?: { amount: number; allocations: PaymentAllocation[] };
   /** Of a discount: what was forgiven, where its document now needs less of it than that. So of a receipt's tip. */
   given?: number;
   /** It came with a document that was nobody's when it was paid, and goes with it from one customer to the next. */

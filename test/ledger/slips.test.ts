@@ -318,8 +318,8 @@ function play(number: number, log: string[]): void {
         customerId,
         ...[...works].filter(([, work]) => work.customer === customerId).map(([work]) => work),
       ];
-      const of = [...works.keys()].find((work) =>
-        paymentsOfJob(work, customerId).some((one) => one.id === id),
+      const of = [...works.keys()].find(
+        (work) => job(work) && paymentsOfJob(work, customerId).some((one) => one.id === id),
       );
       const wrong = pick([amount * 10, Math.ceil(amount / 10), money()]);
       let entry: { id: string } | null;

@@ -2,7 +2,7 @@ import { idText, isRealCustomer, newId } from "../../common/ids.ts";
 import { amountOf } from "../../common/money.ts";
 import type { LedgerEntry, Payment, PaymentAllocation } from "../../common/records.ts";
 import { bookedPayment, bookPayment, type PaymentOptions } from "./booking.ts";
-import { refit } from "./charges.ts";
+import { fitDiscounts, refit } from "./charges.ts";
 import { recordBonus } from "./credit.ts";
 import { documentOwner } from "./documents.ts";
 import { accountOf, change, changed, followUp, isStanding, reviveRow, voidRow } from "./entries.ts";
@@ -18,6 +18,7 @@ import {
   UNBOUND,
 } from "./spread.ts";
 import { records, touchGroups } from "./store.ts";
+import { withFreed } from "./surplus.ts";
 import { ALL_TIP, refKey, sum, todayISO } from "./values.ts";
 
 /** Recording what a customer paid; voiding, editing and restoring it. */
@@ -164,24 +165,26 @@ export const changePaymentOnJob = (
     const isWhole = onJob.length > 0 && totalOf(row.allocations) >= row.amount;
     const forgiven = isWhole ? forgivenBefore(row, jobId) : undefined;
     if (left < 0) return null;
+    const was = row.paidWith ?? { amount: row.amount, allocations: withFreed(row).allocations };
     // taken off the job first, which then needs again what this payment paid
     Object.assign(row, patch, { amount, allocations: others }, UNBOUND);
     changed(row);
     countAgain(row);
+    if (row.customerId) fitDiscounts(row.customerId);
     // an advance that the ledger placed on the job is still one, and outlasts it
     const placed = onJob.length > 0 && onJob.every((share) => share.autoCredit);
     const shares = expandAllocationsForJobs(row.customerId, shareForJob(jobId, left, forgiven));
-    const allocations = [
-      ...others,
-      ...shares.map((share) => (placed ? { ...share, autoCredit: true as const } : share)),
-    ];
+    // an amount put right pays what it paid before
+    const isBack = !!row.paidWith && amount === was.amount;
+    const allocations = isBack
+      ? was.allocations
+      : [...others, ...shares.map((share) => (placed ? { ...share, autoCredit: true as const } : share))];
+    if (amount === was.amount) delete row.paidWith;
+    else row.paidWith = was;
     const paysJob = allocations.length > others.length;
-    if (allocations.length) {
-      Object.assign(row, referencesOf(allocations, paysJob ? { jobId } : {}), {
-        allocations,
-      });
-      changed(row);
-    }
+    const named = allocations.length ? referencesOf(allocations, paysJob ? { jobId } : {}) : UNBOUND;
+    Object.assign(row, named, { allocations });
+    changed(row);
     settle(row.customerId);
     return row;
   }, null);
