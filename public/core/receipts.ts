@@ -181,8 +181,11 @@ export function editPayment(id: string, change: PaymentChange): Payment | null {
     const amount = payment.amount - tipOf(payment);
     const before = old.amount - tipOf(old);
     if (!Accounting.resizeTips(old, tipOf(payment))) return null;
-    const resize = (shares: PaymentAllocation[] = []) =>
-      before > 0 && amount !== before ? resized(shares, amount, before) : shares;
+    const was = rowOf(old)?.paidWith;
+    const resize = (shares: PaymentAllocation[] = []) => {
+      if (before <= 0 || amount === before) return shares;
+      return was?.amount === amount ? was.allocations : resized(shares, amount, before);
+    };
     if (old.allocations) payment.allocations = resize(old.allocations).map(withRestForgiven);
     const booked = !!old.customerId;
     if (booked) payment.ledgerId = ledgerIdOf(old);

@@ -149,8 +149,9 @@ function play(number: number, log: string[]): void {
     voidDiscount: () => Accounting.voidDiscount(pick(rows("discount"))?.id ?? ""),
   };
 
-  // what was handed over changes only where money comes in, goes back or loses its document
-  const moves = /^(pay|tip$|remove|restore|drop|edit(Job)?Payment)/;
+  // what was handed over changes only where money comes in, goes back or loses its document; a job's customer may come
+  // out of the trash to have it forgiven
+  const moves = /^(pay|tip$|forgive$|remove|restore|drop|edit(Job)?Payment)/;
   const inHand = () =>
     [...rows("payment"), ...rows("bonus"), ...payments().filter(({ customerId }) => !customerId)].reduce(
       (sum, { amount }) => sum + Number(amount),
