@@ -125,7 +125,9 @@ export function openTeams(folder: string) {
           collections.some((one) => WORKERS.includes(one.name) && one.changed > last));
       const news = collections.filter(isNew);
       const named = news.some(({ name }) => WORKERS.includes(name)) ? WORKERS : [];
-      const empty = (last || !changed ? named : [...COLLECTIONS, WORKER_RECORDS]).map((name) => [name, []]);
+      // an unused workshop empties no phone, and says what it can hold
+      const all = changed ? [...COLLECTIONS, WORKER_RECORDS] : [WORKER_RECORDS];
+      const empty = (last ? named : all).map((name) => [name, []]);
       return {
         collections: Object.fromEntries([...empty, ...news.map(({ name, records }) => [name, records])]),
         serverTime: new Date(changed).toISOString(),

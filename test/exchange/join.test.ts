@@ -100,6 +100,13 @@ const joins: Record<string, [key: string, last: Json, mine: Json, theirs: Json, 
     { phone: "1", phones: ["1", "3"], address: "تهران", notes: "زنگ دوم" },
     { phone: "1", phones: ["1", "2", "3"], address: "کرج", notes: "زنگ دوم" },
   ],
+  "a form that also stores what is empty": [
+    "customers",
+    { name: "رضا" },
+    { name: "رضا", address: "کرج", notes: "", favorite: false },
+    { name: "رضا", address: "", notes: "زنگ دوم", favorite: true },
+    { name: "رضا", address: "کرج", notes: "زنگ دوم", favorite: true },
+  ],
   "the same field": ["customers", { notes: "" }, { notes: "من" }, { notes: "او" }, { notes: "من" }],
   "a field that was taken away": [
     "jobs",

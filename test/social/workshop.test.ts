@@ -148,10 +148,14 @@ test("a change that arrives between another phone's look and its answer is not w
 });
 
 test("a shared worker's days and pay travel with him; a day that both phones logged is one", async () => {
-  const boss = phoneOf("u_boss", { workers: [{ id: "w", name: "کریم", payType: "daily", wage: 900 }] });
+  const boss = phoneOf("u_boss", {
+    workers: [{ id: "w", name: "کریم", payType: "daily", wage: 900 }],
+    workerBonuses_w: [{ id: "b", amount: 50 }],
+  });
   const ali = phoneOf("u_ali", {});
   await upload(team, take(boss));
   await pull(team, take(ali));
+  assert.deepEqual(ids("workerBonuses_w"), ["b"], "with the first upload");
   const day = (id: string, date: string) => ({ id, date, ...plainDay("full", 8) });
   storeDay("w", day("a1", "2025-01-02"));
   storeDay("w", day("a2", "2025-01-03"));
@@ -242,6 +246,34 @@ test("who and what one phone deletes while the other changes it is there again, 
     assert.equal(Accounting.calcCustomerFinance({ id: "c", name: "" } as any).balance, 700);
   }
 });
+
+for (const first of ["payer", "deleter"]) {
+  test(`a customer whom one phone deletes while the other is paid by him is there again; the ${first} exchanges first`, async () => {
+    const job = { id: "j", title: "", customerId: "c", amount: 1000, scheduledAt: "2025-01-01" };
+    const boss = phoneOf("u_boss", { customers: [customer("c")], jobs: [job] });
+    const ali = phoneOf("u_ali", {});
+    take(boss);
+    Accounting.recordChargeForJob(AppDB.list("jobs")[0]!);
+    await upload(team, take(boss));
+    await pull(team, take(ali));
+    AppTrash.softDeleteCustomer(AppDB.findById("customers", "c"));
+    take(boss);
+    savePayment({
+      customerId: "c",
+      amount: 300,
+      date: "2025-01-02",
+      method: "cash",
+      note: "",
+      allocations: [],
+    });
+    for (const one of first === "payer" ? [boss, ali, boss] : [ali, boss, ali]) await pull(team, take(one));
+    for (const one of [boss, ali]) {
+      take(one);
+      assert.deepEqual([ids("customers"), AppTrash.list().length], [["c"], 0]);
+      assert.equal(Accounting.calcCustomerFinance(customer("c") as any).balance, 700);
+    }
+  });
+}
 
 test("a job deleted on one phone and changed on the other is there again with what was paid for it", async () => {
   const job = { id: "j", title: "", customerId: "c", amount: 1000, scheduledAt: "2025-01-01" };

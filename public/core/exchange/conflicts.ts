@@ -18,7 +18,11 @@ export interface Conflicts {
   customers: readonly string[];
   /** Payments that one side had deleted or changed. */
   payments: readonly string[];
+  /** Customers whom one side had deleted while the other had new money or work of theirs; with their record, if known. */
+  wanted: readonly (readonly [id: string, record: unknown])[];
 }
+
+const DOCUMENTS: readonly string[] = ["payments", "jobs", "savedInvoices"];
 
 const NOTHING: Exchanged = { get: () => undefined, size: 0 };
 
@@ -32,7 +36,27 @@ export function conflictsIn(keys: readonly JoinedKey[]): Conflicts | null {
   return {
     customers: [...new Set(keys.flatMap((one) => differing(one).flatMap(([, row]) => customersOf(row))))],
     payments: payments ? differing(payments).map(([id]) => id) : [],
+    wanted: [...wantedIn(keys, "device", "other"), ...wantedIn(keys, "other", "device")],
   };
+}
+
+function wantedIn(
+  keys: readonly JoinedKey[],
+  side: "device" | "other",
+  deleter: "device" | "other",
+): [string, unknown][] {
+  const customers = keys.find(({ key }) => key === "customers");
+  if (!customers) return [];
+  const { device, other, last } = customers;
+  // what the other side has not sent is there as it was
+  const isThere = (id: string) =>
+    customers[side].has(id) || (side === "other" && other === device && !!last?.get(id));
+  const added = keys
+    .filter(({ key }) => DOCUMENTS.includes(key))
+    .flatMap((one) => [...one[side]].filter(([id]) => !one.last?.get(id) && !one[deleter].has(id)));
+  return [...new Set(added.flatMap(([, row]) => customersOf(row)))]
+    .filter((id) => isThere(id) && !customers[deleter].has(id))
+    .map((id) => [id, customers[side].get(id)]);
 }
 
 /** The rows in which the sides differ, as each of them has them. */

@@ -34,6 +34,9 @@ function joined(at: Place, mine: unknown, theirs: unknown, join: Join): unknown 
   if (theirs === undefined) return join.isKnown(at, mine) ? undefined : mine;
   if (join.isKnown(at, theirs)) return mine;
   if (join.isKnown(at, mine)) return theirs;
+  // a form stores its empty fields too: nobody has typed them
+  if (isEmpty(mine)) return theirs;
+  if (isEmpty(theirs)) return mine;
   return join.mineWins ? mine : theirs;
 }
 
@@ -72,5 +75,12 @@ function joinedLists(
     return row === undefined ? [] : [row];
   });
 }
+
+export const isEmpty = (value: unknown): boolean =>
+  value === null ||
+  value === undefined ||
+  value === "" ||
+  value === false ||
+  (Array.isArray(value) && !value.length);
 
 const isSame = (a: unknown, b: unknown): boolean => a === b || JSON.stringify(a) === JSON.stringify(b);

@@ -1,4 +1,4 @@
-import { joinRecords } from "./join.ts";
+import { isEmpty, joinRecords } from "./join.ts";
 import { type Exchanged, isMarked } from "./marks.ts";
 import type { Rows } from "./rows.ts";
 
@@ -81,6 +81,3 @@ function joined(
     return hasChanged(id, other) ? joinRecords(key, row, other, last.get(id), true) : row;
   }
 }
-
-const isEmpty = (value: unknown): boolean =>
-  value === null || value === undefined || value === "" || (Array.isArray(value) && !value.length);

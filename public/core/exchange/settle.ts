@@ -1,5 +1,5 @@
 import { idText } from "../../common/ids.ts";
-import type { LedgerEntry } from "../../common/records.ts";
+import type { Customer, LedgerEntry } from "../../common/records.ts";
 import { AppDB } from "../db.ts";
 import { together } from "../ledger/entries.ts";
 import { editPaymentEntry, revivePayment, voidAllForPaymentId } from "../ledger/payments.ts";
@@ -9,7 +9,7 @@ import { records } from "../ledger/store.ts";
 import { CUSTOMER_DELETED } from "../ledger/values.ts";
 import { WORKER_KEYS } from "../trash/entries.ts";
 import { reviveRows } from "../trash/ledger-rows.ts";
-import { restoreReturned } from "../trash/restore.ts";
+import { reopenAccount, restoreCustomer, restoreReturned } from "../trash/restore.ts";
 import type { Conflicts } from "./conflicts.ts";
 
 const isBack = (key: "customers" | "workers", id: unknown) => !!AppDB.findById(key, id);
@@ -26,7 +26,11 @@ export function settleExchange(conflicts: Conflicts | null): void {
     reviveRows(reason, ({ workerId, refId }) => isBack("workers", workerId || refId), {});
   }
   if (!conflicts) return;
-  const { customers, payments } = conflicts;
+  const { customers, payments, wanted } = conflicts;
+  for (const [id, customer] of wanted) {
+    if (AppDB.findById("customers", id) || restoreCustomer(id)) continue;
+    if (customer) reopenAccount(id, customer as Customer);
+  }
   together(() => {
     for (const id of new Set(payments)) {
       if (AppDB.findById("payments", id)) bookAsRecorded(id);

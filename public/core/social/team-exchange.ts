@@ -183,7 +183,8 @@ function takeOver(
   const incoming = collectionsIn(answer);
   const given = isObject(answer.collections) ? answer.collections : {};
   // a server of an earlier version keeps no such list: the days then stay where they are
-  const holdsRecords = incoming.has("workers") ? Array.isArray(given[WORKER_RECORDS]) : state.withRecords;
+  const holdsRecords =
+    Array.isArray(given[WORKER_RECORDS]) || (!incoming.has("workers") && state.withRecords);
   const joins = [...incoming].map(([key, other]) => join(key, other, state, !!holdsRecords, stays));
   const marks = { ...state.marks, ...Object.fromEntries(joins.map((one) => [one.key, one.marks])) };
   const ledger = joins.find(({ key }) => key === "ledger");
