@@ -275,6 +275,21 @@ for (const first of ["payer", "deleter"]) {
   });
 }
 
+test("a receipt that another phone has put right and given back is not restored a second time", async () => {
+  const boss = phoneOf("u_boss", { customers: [customer("c")] });
+  const ali = phoneOf("u_ali", {});
+  const receipt = { amount: 300, date: "2025-01-02", method: "cash", note: "" };
+  take(boss);
+  const { id } = savePayment({ ...receipt, customerId: "c", allocations: [] })!;
+  await upload(team, take(boss));
+  await pull(team, take(ali));
+  AppTrash.softDeletePayment(findPayment(id));
+  take(boss);
+  editPayment(id, { ...receipt, date: "2025-01-03" });
+  for (const one of [boss, ali]) await pull(team, take(one));
+  assert.deepEqual([AppDB.list("payments").length, AppTrash.list().length], [1, 0]);
+});
+
 test("a job deleted on one phone and changed on the other is there again with what was paid for it", async () => {
   const job = { id: "j", title: "", customerId: "c", amount: 1000, scheduledAt: "2025-01-01" };
   const boss = phoneOf("u_boss", { customers: [customer("c")], jobs: [job] });
@@ -304,11 +319,15 @@ test("a job deleted on one phone and changed on the other is there again with wh
 });
 
 test("a restored file brings deleted records back to the workshop, and takes nothing that is newer", async () => {
-  const boss = phoneOf("u_boss", { customers: [customer("a"), customer("b")] });
+  const boss = phoneOf("u_boss", {
+    customers: [customer("a"), customer("b")],
+    workers: [{ id: "w", name: "" }],
+  });
   const ali = phoneOf("u_ali", {});
   await upload(team, take(boss));
   await pull(team, take(boss));
   const file = JSON.stringify(buildPayload());
+  payWorker(AppDB.findById("workers", "w")!, { amount: 500, note: "", date: "2025-01-04", receipt: null });
   AppDB.setSync("customers", [customer("a"), customer("new")] as any);
   await pull(team, take(boss));
   await pull(team, take(ali));
@@ -317,6 +336,7 @@ test("a restored file brings deleted records back to the workshop, and takes not
   for (const one of [boss, ali]) {
     await pull(team, take(one));
     assert.deepEqual(ids("customers").sort(), ["a", "b", "new"]);
+    assert.equal(AppDB.list("workerPayments_w")[0]?.amount, 500);
   }
 });
 

@@ -20,11 +20,10 @@ import {
   fromMember,
   fromTeam,
   OTHERS,
+  presentRows,
   records,
   storeRecords,
-  toTeam,
   withDaysOnce,
-  withRecords,
 } from "./team-records.ts";
 import {
   EXCHANGED,
@@ -116,20 +115,6 @@ export async function enterWorkshop(
 function staysOnEntering(collection: Collection, { id, workerId }: Json): boolean {
   if (collection === "workers") return id === SELF_WORKER_ID || hasRecords(idText(id));
   return collection === "ledger" && !!workerId && hasRecords(idText(workerId));
-}
-
-/** A collection's records by id, as the workshop knows them, with the phone's own of each. */
-function presentRows(collection: Collection, holdsRecords = false): { rows: Rows; own: Map<unknown, Json> } {
-  const account = accountId();
-  const own = new Map<unknown, Json>();
-  const rows: Rows = new Map();
-  for (const record of records(collection)) {
-    const whole = collection === "workers" && holdsRecords ? withRecords(record) : record;
-    const row = toTeam(whole, account);
-    own.set(row, record);
-    rows.set(idText(row.id) || JSON.stringify(row), row);
-  }
-  return { rows, own };
 }
 
 const isSendable = (id: string, row: unknown): boolean => isObject(row) && idText(row.id) === id;

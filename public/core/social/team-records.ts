@@ -3,9 +3,11 @@ import { isObject, type Json } from "../../common/json.ts";
 import type { AttendanceRecord } from "../../common/records.ts";
 import type { Collection } from "../../common/team-collections.ts";
 import { AppDB } from "../db.ts";
+import type { Rows } from "../exchange/rows.ts";
 import { WORKER_KEYS } from "../trash/entries.ts";
 import { sameDayOf } from "../workers/days.ts";
 import { SELF_WORKER_ID } from "../workers/self.ts";
+import { accountId } from "./session.ts";
 
 /** The phone's records as the members of a workshop know them, and back. */
 
@@ -85,3 +87,20 @@ export function storeRecords({ records, ...worker }: Json): Json | null {
 
 export const records = (collection: Collection): Json[] =>
   (AppDB.list(collection) as unknown[]).filter(isObject);
+
+/** A collection's records by id, as the workshop knows them, with the phone's own of each. */
+export function presentRows(
+  collection: Collection,
+  holdsRecords = false,
+): { rows: Rows; own: Map<unknown, Json> } {
+  const account = accountId();
+  const own = new Map<unknown, Json>();
+  const rows: Rows = new Map();
+  for (const record of records(collection)) {
+    const whole = collection === "workers" && holdsRecords ? withRecords(record) : record;
+    const row = toTeam(whole, account);
+    own.set(row, record);
+    rows.set(idText(row.id) || JSON.stringify(row), row);
+  }
+  return { rows, own };
+}

@@ -1,11 +1,9 @@
-import { idText } from "../../common/ids.ts";
 import { isObject } from "../../common/json.ts";
 import { COLLECTIONS, type Collection } from "../../common/team-collections.ts";
 import { getText } from "../../common/texts.ts";
 import { AppDB } from "../db.ts";
-import type { Exchanged } from "../exchange/marks.ts";
-import { accountId } from "./session.ts";
-import { records, toTeam } from "./team-records.ts";
+import { type Exchanged, isMarked } from "../exchange/marks.ts";
+import { presentRows } from "./team-records.ts";
 
 /** What the phone last exchanged with the workshop that its user works in. */
 
@@ -67,13 +65,15 @@ export function noteTime(teamId: string, lastPull: string): boolean {
 
 /**
  * An older state of the records has been put back. What it holds is wanted again, also where it was deleted since; what
- * it lacks came later, and nobody has deleted that.
+ * it lacks, within a record too, came later, and nobody has deleted that.
  */
 export function noteRestored(before: TeamState | null | undefined): void {
   if (!before || !exchangedWith(before.teamId)) return;
   const marks = Object.entries(before.marks).map(([name, known]) => {
-    const there = new Set(records(name as Collection).map((one) => idText(toTeam(one, accountId()).id)));
-    return [name, Object.fromEntries(Object.entries(known).filter(([id]) => there.has(id)))];
+    const last = lastOf(known);
+    const isAsBefore = ([id, row]: [string, unknown]) => isMarked(last?.get(id), row);
+    const same = [...presentRows(name as Collection, before.withRecords).rows].filter(isAsBefore);
+    return [name, Object.fromEntries(same.map(([id]) => [id, known[id]]))];
   });
   AppDB.put(EXCHANGED, { ...before, marks: Object.fromEntries(marks) }, { refused: "" });
   // the next pull brings all that the workshop has

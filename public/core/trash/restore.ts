@@ -200,7 +200,9 @@ function append<K extends RecordKey>(key: K, record: StoredLists[K], prefix: str
 function isThere<K extends RecordKey>(key: K, record?: StoredLists[K]): StoredLists[K] | undefined {
   const known = record?.id ? (AppDB.findById(key, record.id) as Json | null) : null;
   const same = (field: string) => idText(known?.[field]) === idText((record as Json)[field]);
-  const isSame = known && (known.createdAt ? same("createdAt") : TELLING.every(same));
+  // the day of a receipt may have been put right since
+  const telling = key === "payments" ? ["customerId"] : TELLING;
+  const isSame = known && (known.createdAt ? same("createdAt") : telling.every(same));
   return isSame ? (known as StoredLists[K]) : undefined;
 }
 
