@@ -47,7 +47,7 @@ test("a pack carries what is public and no more", () => {
     media: [{ data: "y" }],
   });
   seed({
-    myProfile: { firstName: "رضا", lastName: "احمدی", phone: "0912", avatar: "data:" },
+    myProfile: { firstName: "رضا", lastName: "احمدی", phone: "09121112233", avatar: "data:" },
     portfolio: [post("1", "public"), post("2", "private"), post("3")],
     itemComments: { k: [comment] },
     customers: [{ id: "c" }],
@@ -58,7 +58,7 @@ test("a pack carries what is public and no more", () => {
     { id: "1", title: "", caption: "", image: "", at: "", author: "" },
   ]);
   assert.deepEqual([built.meta.commentKeys, built.meta.posts], [1, 1]);
-  assert.ok(!JSON.stringify(built).includes("0912"));
+  assert.ok(!JSON.stringify(built).includes("09121112233"));
   assert.deepEqual(
     buildCommunityBroadcast().portfolio.map(({ id }) => id),
     ["1"],

@@ -275,6 +275,35 @@ for (const first of ["payer", "deleter"]) {
   });
 }
 
+test("an invoice deleted on one phone and renamed on the other is there again with what was paid for it", async () => {
+  const boss = phoneOf("u_boss", { customers: [customer("c")] });
+  const ali = phoneOf("u_ali", {});
+  take(boss);
+  const items = [{ id: "l", name: "کابل", count: 1, price: 200 }];
+  Accounting.saveInvoice({
+    id: "i",
+    title: "",
+    customerId: "c",
+    date: "2025-01-01",
+    items,
+    total: 200,
+  } as any);
+  const paid = { type: "invoice" as const, refId: "i", amount: 200 };
+  const receipt = { amount: 200, date: "2025-01-02", method: "cash", note: "" };
+  savePayment({ ...receipt, customerId: "c", allocations: [paid] });
+  await upload(team, take(boss));
+  await pull(team, take(ali));
+  AppTrash.softDeleteInvoice(AppDB.findById("savedInvoices", "i"));
+  take(boss);
+  Accounting.saveInvoice({ ...AppDB.findById("savedInvoices", "i")!, title: "تابلو" });
+  for (const one of [boss, ali, boss]) await pull(team, take(one));
+  for (const one of [boss, ali]) {
+    take(one);
+    assert.deepEqual([AppDB.list("payments")[0]?.amount, AppTrash.list().length], [200, 0]);
+    assert.equal(Accounting.calcCustomerFinance({ id: "c", name: "" } as any).balance, 0);
+  }
+});
+
 test("a receipt that another phone has put right and given back is not restored a second time", async () => {
   const boss = phoneOf("u_boss", { customers: [customer("c")] });
   const ali = phoneOf("u_ali", {});

@@ -200,14 +200,14 @@ function append<K extends RecordKey>(key: K, record: StoredLists[K], prefix: str
 function isThere<K extends RecordKey>(key: K, record?: StoredLists[K]): StoredLists[K] | undefined {
   const known = record?.id ? (AppDB.findById(key, record.id) as Json | null) : null;
   const same = (field: string) => idText(known?.[field]) === idText((record as Json)[field]);
-  // the day of a receipt may have been put right since
-  const telling = key === "payments" ? ["customerId"] : TELLING;
-  const isSame = known && (known.createdAt ? same("createdAt") : telling.every(same));
+  const both = known?.createdAt && (record as Json).createdAt;
+  // what was put right on the other phone may differ
+  const isSame = known && (both ? same("createdAt") : TELLING.some((field) => known[field] && same(field)));
   return isSame ? (known as StoredLists[K]) : undefined;
 }
 
-/** What tells two records of one id apart when neither knows when it was made. */
-const TELLING = ["createdAt", "customerId", "name", "title", "date"];
+/** What tells two records of one id apart where it is not known when they were made. */
+const TELLING = ["customerId", "name", "phone", "title", "date"];
 
 const isTaken = (records: WithId[], id: string) => records.some((record) => idText(record?.id) === id);
 
