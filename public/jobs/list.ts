@@ -13,7 +13,7 @@ import {
 } from "../core/jobs/record.ts";
 import { badge, payBadge } from "../ui/badge.ts";
 import { byId } from "../ui/dom.ts";
-import { dot } from "../ui/dotted.ts";
+import { dotted } from "../ui/dotted.ts";
 import { keepPlace } from "../ui/kept-place.ts";
 import { recordList } from "../ui/record-list.ts";
 import { FILTERS, type JobFilter, listedJobs, matchesSearch, SORTS } from "./listing.ts";
@@ -81,7 +81,7 @@ const title = (job: Job) => html`<b><bdi>${job.title || "بدون عنوان"}</
 
 const listCard = (job: Job, badges: TemplateResult) => html`
   <div class="job-head">${title(job)} ${badges}</div>
-  <span class="job-line">👤 <bdi>${displayCustomer(job)}</bdi>${dot}${displayJobDate(job)}${jobPrice(job) ? html`${dot}<span class="sum">${jobPrice(job)}</span>` : nothing}</span>`;
+  <span class="job-line">👤 ${dotted(displayCustomer(job), displayJobDate(job), jobPrice(job) && html`<span class="sum">${jobPrice(job)}</span>`)}</span>`;
 
 const smallCard = (job: Job, badges: TemplateResult) => html`
   ${title(job)}<span class="job-line"><bdi>${displayCustomer(job)}</bdi></span><div class="job-head">${badges}</div>`;

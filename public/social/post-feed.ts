@@ -1,14 +1,14 @@
 import { loadPosts, type PortfolioPost } from "../core/community/posts.ts";
 import type { Person } from "../core/social/people.ts";
 import { postHtml } from "../sheets/posts/card.ts";
-import { drawSheets, listSheet } from "../ui/drawn-sheet.ts";
+import { drawSheets, formSheet } from "../ui/drawn-sheet.ts";
 
 /** The posts of one person below each other. */
 
 let owner = "";
 let shown: PortfolioPost[] = [];
 
-const feed = listSheet(
+const feed = formSheet(
   "postFeed",
   () => ({ title: `پستهای ${owner}`, body: shown.map((post) => postHtml(post, { changed })) }),
   { full: true },

@@ -1,7 +1,7 @@
 import { html, nothing } from "lit-html";
 
 /** A date or a phone number, which is read in one piece. */
-const NUMBER = /^\+?[\d۰-۹][\d۰-۹ /-]*$/;
+const NUMBER = /^\+?[\d۰-۹][\d۰-۹ /-]*(\p{L}+ [\d۰-۹]+)?$/u;
 
 /**
  * Stands between two facts of a line, and vanishes where the line breaks there. That takes a space, which the dot is

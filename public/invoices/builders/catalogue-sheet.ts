@@ -4,6 +4,7 @@ import { faDigits, readNumber } from "../../common/money.ts";
 import type { CatalogFolder, CatalogItem } from "../../common/records.ts";
 import { finderOf } from "../../common/search.ts";
 import { AppMode } from "../../shell/app-mode.ts";
+import { dotted } from "../../ui/dotted.ts";
 import { listSheet } from "../../ui/drawn-sheet.ts";
 import { searchField } from "../../ui/fields.ts";
 import { pickRow } from "../../ui/pick-row.ts";
@@ -118,7 +119,7 @@ function itemRow(item: Item, label?: string) {
   const detail = (price ? rial(price) : "بدون قیمت") + (item.unit ? ` / ${item.unit}` : "");
   return pickRow({
     title: (item.favorite ? "★ " : "") + (item.name || "کالا"),
-    detail: label ? `${detail} · ${label}` : detail,
+    detail: dotted(detail, label),
     pick: () => openQtySheet({ name: item.name, price, unit: item.unit || "عدد", note: item.note ?? "" }),
   });
 }

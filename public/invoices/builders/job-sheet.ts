@@ -1,4 +1,5 @@
 import { isRealCustomer } from "../../common/ids.ts";
+import { formatDate } from "../../common/jalali.ts";
 import { toman } from "../../common/money.ts";
 import { compare } from "../../common/order.ts";
 import type { Job } from "../../common/records.ts";
@@ -54,7 +55,7 @@ function detail(job: AnyJob): unknown {
   return dotted(
     amount ? toman(amount) : "",
     jobCustomer(job) || job.guestName,
-    job.scheduledAt || job.date,
+    job.scheduledAt ? formatDate(job.scheduledAt) : job.date,
     STATUS[job.status ?? ""] ?? job.status,
   );
 }
