@@ -75,10 +75,12 @@ const sheetOf = ({ currentTarget }: Event) =>
 export const cancelButton = (label = "انصراف"): TemplateResult =>
   html`<button class="btn-neutral" type="button" @click=${(event: Event) => closeSheet(sheetOf(event))}>${label}</button>`;
 
-function leave(event: Event): void {
-  const sheet = sheetOf(event);
-  if (mayClose(sheet)) closeSheet(sheet);
-}
+const leaving =
+  (leave: (sheet: HTMLElement) => void) =>
+  (event: Event): void => {
+    const sheet = sheetOf(event);
+    if (mayClose(sheet)) leave(sheet);
+  };
 
 const openDraws = new Set<() => void>();
 
@@ -149,10 +151,10 @@ const frame = (
 ): TemplateResult => html`
   <div class="sheet ${full ? "full" : ""}" role="dialog" aria-label=${title}>
     <div class="sheet-top">
-      ${back ? html`<button class="icon-btn back-btn" type="button" aria-label="برگشت" @click=${back}>‹</button>` : nothing}
+      ${back ? html`<button class="icon-btn back-btn" type="button" aria-label="برگشت" @click=${leaving(back)}>‹</button>` : nothing}
       <h2 id=${titleId ?? nothing}><bdi>${title}</bdi></h2>
       ${action ? html`<button class="text-btn" type="button" @click=${action.run}>${action.label}</button>` : nothing}
-      ${back ? nothing : html`<button class="icon-btn" type="button" aria-label="بستن" @click=${leave}>✕</button>`}
+      ${back ? nothing : html`<button class="icon-btn" type="button" aria-label="بستن" @click=${leaving(closeSheet)}>✕</button>`}
     </div>
     ${head ? html`<div class="sheet-head">${head}</div>` : nothing}
     <div class="sheet-body">${body}</div>

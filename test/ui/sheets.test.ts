@@ -29,6 +29,14 @@ test("a tap beside a form loses nothing, beside a list it closes the list", asyn
   await page.waitForSelector("#balanceOverlay");
   await beside();
   assert.equal(await page.locator("#balanceOverlay").count(), 0);
+
+  // the step back at a form's top is as easily hit
+  const invoice = await open("invoice_select", { query: "skipChooser=1", answers: [false] });
+  await invoice.page.getByText("آیتم جدید +").click();
+  await invoice.page.fill("#iName", "کلید");
+  await invoice.page.click("#itemSheet .back-btn");
+  assert.equal(invoice.dialogs.length, 1);
+  assert.equal(await invoice.page.inputValue("#iName"), "کلید");
 });
 
 test("the second of two quick taps never lands on what the first one uncovered or opened", async () => {
