@@ -311,6 +311,6 @@ test("a rial invoice goes from one builder to the other, is saved as it is sent,
   await page.fill("[name=qty]", "3");
   await page.click("#saveBtn");
   await page.waitForURL(/invoices_list/);
-  assert.match((await page.textContent("#invoiceList"))!, /۲۵۵٬۰۰۰ تومان/);
+  await page.locator("#invoiceList", { hasText: "۲۵۵٬۰۰۰ تومان" }).waitFor();
   assert.deepEqual([(await stored("savedInvoices")).length, await owed()], [1, [255_000]]);
 });
