@@ -5,6 +5,7 @@ import type { Customer, Job } from "../../public/common/records.ts";
 import { AppDB } from "../../public/core/db.ts";
 import { Accounting } from "../../public/core/ledger/accounting.ts";
 import { hasUnsent, pullBackup, pushBackup } from "../../public/core/online/backup.ts";
+import { savePayment } from "../../public/core/receipts.ts";
 import { AppTrash } from "../../public/core/trash/trash.ts";
 import { buildPayload, checkBackup, restoreBackup } from "../../public/media/full-backup.ts";
 import { seed as fill, phone as store, stored } from "../store.ts";
@@ -174,6 +175,34 @@ test("a customer deleted on one phone and changed on the other is there again, a
     assert.deepEqual(stored("customers"), [customer("c1", "رضا")]);
     assert.equal(Accounting.quickCustomerNet(customer("c1") as any), 1_000_000);
   }
+});
+
+test("an exchange that was killed before it had settled the accounts is settled by the next one", async (t) => {
+  take("first", { customers: [customer("c1")], ledgerVersion: 4 });
+  await pushBackup(server());
+  take("second");
+  await pullBackup(server());
+  AppTrash.softDeleteCustomer(AppDB.findById("customers", "c1"));
+  await pushBackup(server());
+  take("first");
+  const receipt = { amount: 300, date: "2025-01-02", method: "cash", note: "", allocations: [] };
+  savePayment({ ...receipt, customerId: "c1" });
+  // its last write before that
+  let killed: Json = {};
+  const write = store.setItem.bind(store);
+  t.mock.method(store, "setItem", (key: string, text: string) => {
+    write(key, text);
+    if (key !== "pelmaro_online_exchange" || ids("customers")?.length) return;
+    const keys = Array.from({ length: store.length }, (_, i) => store.key(i)!);
+    killed = Object.fromEntries(keys.map((one) => [one, store.getItem(one)]));
+  });
+  await pullBackup(server());
+  t.mock.restoreAll();
+  fill(killed);
+  assert.deepEqual(ids("customers"), []);
+  await pullBackup(server());
+  assert.deepEqual(ids("customers"), ["c1"]);
+  assert.equal(Accounting.quickCustomerNet(AppDB.findById("customers", "c1")!), -300);
 });
 
 test("another user on the phone sends nothing of the first one's, who finds his unsent change later", async () => {

@@ -40,23 +40,21 @@ export function conflictsIn(keys: readonly JoinedKey[]): Conflicts | null {
   };
 }
 
-function wantedIn(
-  keys: readonly JoinedKey[],
-  side: "device" | "other",
-  deleter: "device" | "other",
-): [string, unknown][] {
+function wantedIn(keys: readonly JoinedKey[], side: "device" | "other", deleter: "device" | "other") {
   const customers = keys.find(({ key }) => key === "customers");
   if (!customers) return [];
-  const { device, other, last } = customers;
-  // what the other side has not sent is there as it was
+  // where the other side has sent nothing both are the phone's rows, and what is new is its own
+  const isNew = ({ device, other, last }: JoinedKey, id: string) =>
+    !last?.get(id) && (device === other ? side === "device" : !{ device, other }[deleter].has(id));
   const isThere = (id: string) =>
-    customers[side].has(id) || (side === "other" && other === device && !!last?.get(id));
+    customers[side].has(id) ||
+    (side === "other" && customers.other === customers.device && !!customers.last?.get(id));
   const added = keys
     .filter(({ key }) => DOCUMENTS.includes(key))
-    .flatMap((one) => [...one[side]].filter(([id]) => !one.last?.get(id) && !one[deleter].has(id)));
+    .flatMap((one) => [...one[side]].filter(([id]) => isNew(one, id)));
   return [...new Set(added.flatMap(([, row]) => customersOf(row)))]
     .filter((id) => isThere(id) && !customers[deleter].has(id))
-    .map((id) => [id, customers[side].get(id)]);
+    .map((id) => [id, customers[side].get(id)] as const);
 }
 
 /** The rows in which the sides differ, as each of them has them. */

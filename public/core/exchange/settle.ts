@@ -14,11 +14,35 @@ import type { Conflicts } from "./conflicts.ts";
 
 const isBack = (key: "customers" | "workers", id: unknown) => !!AppDB.findById(key, id);
 
+declare module "../stored-keys.ts" {
+  interface StoredValues {
+    /** Since an exchange has stored its records until the accounts are settled: the application may end in between. */
+    pelmaro_unsettled: { conflicts: Conflicts | null };
+  }
+}
+
+const UNSETTLED = "pelmaro_unsettled";
+
+/** To be stored in one step with what an exchange brings; `conflicts` where both phones had changed the accounts. */
+export const noteUnsettled = (conflicts: Conflicts | null): boolean =>
+  (!conflicts && !!AppDB.get(UNSETTLED)) ||
+  AppDB.put(UNSETTLED, { conflicts }, { refused: "", keepPictures: true });
+
 /**
- * Brings the accounts up to date after an exchange; `conflicts` where both phones had changed them. A payment and its row
- * in the ledger are records of their own, which may come from different sides: the payment decides.
+ * Brings the accounts up to date after an exchange. A payment and its row in the ledger are records of their own, which
+ * may come from different sides: the payment decides.
  */
-export function settleExchange(conflicts: Conflicts | null): void {
+export function settleExchange(): void {
+  const left = AppDB.get(UNSETTLED);
+  if (!left) return;
+  try {
+    settle(left.conflicts);
+  } finally {
+    AppDB.remove(UNSETTLED);
+  }
+}
+
+function settle(conflicts: Conflicts | null): void {
   restoreReturned();
   // deleted on one phone and changed on the other: he is still there, and so is his account
   reviveRows(CUSTOMER_DELETED, ({ customerId }) => isBack("customers", customerId), {});

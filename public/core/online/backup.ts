@@ -58,7 +58,7 @@ export async function pullBackup(server: BackupServer, { replacesList = false } 
   // somebody else may have signed in while the request was on its way
   if (accountId() !== user) return answer;
   const isNewPhone = !known && !ACCOUNT_KEYS.some((key) => AppDB.list(key).length);
-  const taken = takeBackup(
+  const isNew = takeBackup(
     user,
     answer,
     since,
@@ -66,8 +66,8 @@ export async function pullBackup(server: BackupServer, { replacesList = false } 
   );
   if (isNewPhone && ACCOUNT_KEYS.some((key) => AppDB.list(key).length)) setText(INCOMPLETE, "1");
   noteWaiting(waitsForRoom());
-  if (taken.news || taken.conflicts) settleExchange(taken.conflicts);
-  if (taken.news) globalThis.dispatchEvent?.(new Event("pelmaro-data-changed"));
+  settleExchange();
+  if (isNew) globalThis.dispatchEvent?.(new Event("pelmaro-data-changed"));
   return answer;
 }
 

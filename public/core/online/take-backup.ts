@@ -4,7 +4,7 @@ import { isObject, type Json } from "../../common/json.ts";
 import { setText, takeText } from "../../common/texts.ts";
 import { eachPostOnce } from "../community/merge-posts.ts";
 import { AppDB } from "../db.ts";
-import { type Conflicts, conflictsIn, type JoinedKey } from "../exchange/conflicts.ts";
+import { conflictsIn, type JoinedKey } from "../exchange/conflicts.ts";
 import { timesLost } from "../exchange/lost.ts";
 import {
   contentMark,
@@ -18,6 +18,7 @@ import {
 } from "../exchange/marks.ts";
 import { reconcile } from "../exchange/reconcile.ts";
 import { fromRows, type Rows, rowsOf, sameRows } from "../exchange/rows.ts";
+import { noteUnsettled } from "../exchange/settle.ts";
 import { ACCOUNT_KEYS, isAccountKey, versionOfJoined } from "../ledger/keys.ts";
 import { hasRecords } from "../workers/store.ts";
 import {
@@ -53,28 +54,23 @@ export type OfficialList = "joins" | "replaces" | "asks";
 const hasOwnList = (known: ExchangedKey | undefined): boolean =>
   !!presentRows("categories")?.size && present("categories").print !== known?.same;
 
-export interface Taken {
-  /** Something on the phone is new. */
-  news: boolean;
-  /** What to settle where this phone's accounts and the slot's had both changed. */
-  conflicts: Conflicts | null;
-}
-
 /**
  * Stores what a pull brought, as far as there is room. `since` is the time of the slot that the phone has: an answer of
- * that time holds nothing new.
+ * that time holds nothing new. Answers whether something on the phone is new.
  */
-export function takeBackup(user: string, answer: Json, since: string, list: OfficialList): Taken {
+export function takeBackup(user: string, answer: Json, since: string, list: OfficialList): boolean {
   const before: Exchange = exchangeOf(user) ?? { at: null, officialAt: null, keys: {} };
   const at = textOrNull(answer.at);
   const officialAt = textOrNull(answer.officialAt);
   const keys = { ...before.keys };
-  const taken: Taken = { news: false, conflicts: null };
+  let isNew = false;
 
   const take = (joins: readonly Join[]) => {
     const news = joins.filter((join) => join.value !== undefined);
+    const conflicts = joins.some(({ key }) => key === "ledger") ? conflictsIn(joins) : null;
     const hasRoom = AppDB.atomically(
       () =>
+        ((!news.length && !conflicts) || noteUnsettled(conflicts)) &&
         news.every(({ key, value }) => AppDB.putAny(key, value, { refused: "", keepPictures: true })) &&
         stampLedger(news),
     );
@@ -83,8 +79,7 @@ export function takeBackup(user: string, answer: Json, since: string, list: Offi
       AppDB.invalidate(key);
       keys[key] = hasRoom ? exchanged : { ...NOTHING, ...keys[key], missed: true };
     }
-    if (hasRoom && joins.some(({ key }) => key === "ledger")) taken.conflicts = conflictsIn(joins);
-    taken.news ||= hasRoom && news.length > 0;
+    isNew ||= hasRoom && news.length > 0;
   };
 
   if (at !== since) {
@@ -112,7 +107,7 @@ export function takeBackup(user: string, answer: Json, since: string, list: Offi
     keys.categories = { ...NOTHING, same: keys.categories ? present("categories").print : "" };
   }
   saveExchange(user, { at, officialAt, keys });
-  return taken;
+  return isNew;
 }
 
 interface Join extends JoinedKey {

@@ -8,8 +8,8 @@ import { timesLost } from "../exchange/lost.ts";
 import { isMarked, markOf } from "../exchange/marks.ts";
 import { reconcile } from "../exchange/reconcile.ts";
 import { holds, type Rows } from "../exchange/rows.ts";
-import { settleExchange } from "../exchange/settle.ts";
-import { ACCOUNT_KEYS, versionOfJoined } from "../ledger/keys.ts";
+import { noteUnsettled, settleExchange } from "../exchange/settle.ts";
+import { ACCOUNT_KEYS, isAccountKey, versionOfJoined } from "../ledger/keys.ts";
 import { migrateIfNeeded } from "../ledger/migration.ts";
 import { ALL_WORKER_KEYS } from "../trash/entries.ts";
 import { storedText } from "../whole-store.ts";
@@ -74,15 +74,14 @@ export async function exchange(teamId: string, server: TeamServer): Promise<Pull
     AppDB.invalidate();
     const known = exchangedWith(teamId);
     const answer = await server.pull(known && isWhole(known) ? lastPull(teamId) : "");
-    let conflicts: Conflicts | null;
     try {
-      conflicts = takeOver(answer, exchangedWith(teamId) ?? { teamId, marks: NOTHING_YET });
+      takeOver(answer, exchangedWith(teamId) ?? { teamId, marks: NOTHING_YET });
     } catch (error) {
       // what was changed here goes out all the same, except where it would meet what did not fit
       if (known) await sendChanges(teamId, server);
       throw error;
     }
-    if (answer.collections) settleExchange(conflicts);
+    settleExchange();
     const { count, isDone } = await sendChanges(teamId, server);
     sent += count;
     if (isDone) return { ...answer, sent };
@@ -157,13 +156,12 @@ interface Join extends JoinedKey {
 
 /**
  * Stores all that came, joined with what was changed here, or nothing; only then does the time of the last pull move on.
- * Answers whose accounts to settle.
  */
 function takeOver(
   answer: PullAnswer,
   state: TeamState,
   stays?: (collection: Collection, record: Json) => boolean,
-): Conflicts | null {
+): void {
   AppDB.invalidate();
   const incoming = collectionsIn(answer);
   const given = isObject(answer.collections) ? answer.collections : {};
@@ -175,8 +173,11 @@ function takeOver(
   const ledger = joins.find(({ key }) => key === "ledger");
   const { serverTime } = answer;
   const time = typeof serverTime === "string" && serverTime ? serverTime : new Date().toISOString();
+  // what a first exchange brings was settled where it comes from
+  const isSettled = !!stays || !answer.collections;
   const isStored = AppDB.atomically(
     () =>
+      (isSettled || noteUnsettled(accountConflicts(joins, state))) &&
       joins.every((one) => storeJoined(one, !!holdsRecords)) &&
       // a ledger without its version would be built a second time
       (!ledger || AppDB.put("ledgerVersion", versionOfJoined(ledger.device), OTHERS)) &&
@@ -188,10 +189,12 @@ function takeOver(
       noteTime(state.teamId, time),
   );
   if (!isStored) throw new Error(NO_ROOM);
-  // what a first exchange brings was settled where it comes from
-  if (stays || !ACCOUNT_KEYS.some((key) => incoming.has(key))) return null;
+}
+
+function accountConflicts(joins: readonly Join[], { marks }: TeamState): Conflicts | null {
+  if (!joins.some(({ key }) => isAccountKey(key))) return null;
   return conflictsIn(
-    ACCOUNT_KEYS.map((key) => joins.find((one) => one.key === key) ?? unchanged(key, state.marks[key])),
+    ACCOUNT_KEYS.map((key) => joins.find((one) => one.key === key) ?? unchanged(key, marks[key])),
   );
 }
 
