@@ -80,7 +80,8 @@ const ids = (key: string) => stored<{ id: string }[] | null>(key)?.map(({ id }) 
 
 test("a new phone gets the shop back, to the last toman", async () => {
   const reza = customer("c1");
-  take("old", { customers: [reza] });
+  const paid = [{ amount: 100, date: "2024-01-01" }];
+  take("old", { customers: [reza], workers: [{ id: "w", name: "کریم", payments: paid }] });
   AppDB.setSync("jobs", [
     { id: "j1", customerId: "c1", title: "سیم کشی", amount: 900_000, status: "done" } as any,
   ]);
@@ -94,6 +95,7 @@ test("a new phone gets the shop back, to the last toman", async () => {
   assert.equal(Accounting.quickCustomerNet(reza as any), 650_000);
   assert.equal(stored("ledgerVersion"), 4);
   assert.deepEqual(stored("ledger"), JSON.parse(phones.get("old")!.ledger!));
+  assert.equal(AppDB.list("workers")[0]!.payments, undefined, "paid for days that are not here");
   assert.equal(hasUnsent(), true);
   const only = server();
   await pushBackup(only);

@@ -291,6 +291,8 @@ test("an invoice deleted on one phone and renamed on the other is there again wi
   const paid = { type: "invoice" as const, refId: "i", amount: 200 };
   const receipt = { amount: 200, date: "2025-01-02", method: "cash", note: "" };
   savePayment({ ...receipt, customerId: "c", allocations: [paid] });
+  // as an earlier version kept it: without a record
+  Accounting.recordPayment("c", { amount: 50, invoiceId: "i" });
   await upload(team, take(boss));
   await pull(team, take(ali));
   AppTrash.softDeleteInvoice(AppDB.findById("savedInvoices", "i"));

@@ -12,6 +12,7 @@ import { ACCOUNT_KEYS, LEDGER_VERSION } from "../ledger/keys.ts";
 import { ledgerVersion, migrateIfNeeded } from "../ledger/migration.ts";
 import { isAdmin } from "../role.ts";
 import { accountId, getSession } from "../social/session.ts";
+import { gatherOldPayments } from "../workers/payments.ts";
 import {
   claimPhone,
   type Exchange,
@@ -81,8 +82,12 @@ const hasLost = ({ keys }: Exchange): boolean =>
     return timesLost(key) > lost || (rows !== "" && present(key).text === null);
   });
 
-/** Records of the time before the ledger enter it before another ledger joins it. */
+/**
+ * Records of the time before the ledger enter it before another ledger joins it. What a worker was paid is in no slot:
+ * on a phone without his days he would seem to owe it.
+ */
 async function bringLedgerUpToDate(): Promise<void> {
+  gatherOldPayments();
   if (ledgerVersion() >= LEDGER_VERSION || !AppDB.list("customers").length) return;
   if (!migrateIfNeeded()) throw new Error("NO_ROOM");
 }

@@ -13,6 +13,7 @@ import { ACCOUNT_KEYS, isAccountKey, versionOfJoined } from "../ledger/keys.ts";
 import { migrateIfNeeded } from "../ledger/migration.ts";
 import { ALL_WORKER_KEYS } from "../trash/entries.ts";
 import { storedText } from "../whole-store.ts";
+import { gatherOldPayments } from "../workers/payments.ts";
 import { SELF_WORKER_ID } from "../workers/self.ts";
 import { hasRecords } from "../workers/store.ts";
 import { accountId } from "./session.ts";
@@ -68,6 +69,7 @@ const NO_ROOM = "حافظه دستگاه پر است؛ دادهٔ کارگاه �
 /** Brings phone and workshop to the same records; answers how many of them were sent. */
 export async function exchange(teamId: string, server: TeamServer): Promise<PullAnswer & { sent: number }> {
   migrateIfNeeded();
+  gatherOldPayments();
   let sent = 0;
   for (let round = 0; round < MOST_ROUNDS; round++) {
     // another open page may have written them

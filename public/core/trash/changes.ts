@@ -182,6 +182,16 @@ function undone(key: Key, now: Row, { before, after }: Change): Row {
     const row: LedgerEntry | Payment = withMoney(now as Payment, before as Payment, left);
     return isAllTip(row) && row.amount > 0 ? asItsCustomer({ ...row, ...LIVE }) : row;
   }
+  // one of an earlier version, without a record: the other phone may have shared it out since
+  if (
+    holdsMoney &&
+    key === "ledger" &&
+    before &&
+    isVoid(now) &&
+    isVoid(after) &&
+    !(now as LedgerEntry).paymentId
+  )
+    return asItsCustomer({ ...(now as LedgerEntry), voided: (before as LedgerEntry).voided });
   if (!isSame(now, after, key)) return now;
   if (key !== "ledger") return before ?? now;
   return before ? asItsCustomer(before as LedgerEntry) : ({ ...now, voided: true } as Row);
@@ -190,6 +200,8 @@ function undone(key: Key, now: Row, { before, after }: Change): Row {
 /** The row counts, or will once its customer is out of the trash. */
 const stands = (row: Row & { voided?: boolean; voidReason?: string }): boolean =>
   !row.voided || row.voidReason === CUSTOMER_DELETED || isAllTip(row);
+
+const isVoid = (row: Row | null): boolean => (row as LedgerEntry | null)?.voided === true;
 
 const isAllTip = (row: Row): row is LedgerEntry => (row as LedgerEntry).voidReason === ALL_TIP;
 const LIVE = { voided: false, voidReason: undefined };
