@@ -1,5 +1,6 @@
 import { idText } from "../../common/ids.ts";
 import { isObject } from "../../common/json.ts";
+import { receiptsInTrash } from "../trash/restore.ts";
 import { type Exchanged, hasChanged } from "./marks.ts";
 import { holds, type Rows } from "./rows.ts";
 
@@ -20,6 +21,8 @@ export interface Conflicts {
   payments: readonly string[];
   /** Customers whom one side had deleted while the other had new money or work of theirs; with their record, if known. */
   wanted: readonly (readonly [id: string, record: unknown])[];
+  /** Of the receipts in this phone's trash, those that the other phone has deleted too. */
+  deleted: readonly string[];
 }
 
 const DOCUMENTS: readonly string[] = ["payments", "jobs", "savedInvoices"];
@@ -37,6 +40,7 @@ export function conflictsIn(keys: readonly JoinedKey[]): Conflicts | null {
     customers: [...new Set(keys.flatMap((one) => differing(one).flatMap(([, row]) => customersOf(row))))],
     payments: payments ? differing(payments).map(([id]) => id) : [],
     wanted: [...wantedIn(keys, "device", "other"), ...wantedIn(keys, "other", "device")],
+    deleted: payments ? receiptsInTrash().filter((id) => isDeletedThere(payments, id)) : [],
   };
 }
 
@@ -56,6 +60,9 @@ function wantedIn(keys: readonly JoinedKey[], side: "device" | "other", deleter:
     .filter((id) => isThere(id) && !customers[deleter].has(id))
     .map((id) => [id, customers[side].get(id)] as const);
 }
+
+const isDeletedThere = ({ device, other, last }: JoinedKey, id: string): boolean =>
+  !!last?.get(id) && other !== device && !other.has(id);
 
 /** The rows in which the sides differ, as each of them has them. */
 const differing = ({ device, other }: JoinedKey): [string, unknown][] => [

@@ -43,7 +43,7 @@ export function settleExchange(): void {
 }
 
 function settle(conflicts: Conflicts | null): void {
-  restoreReturned();
+  restoreReturned(conflicts?.deleted);
   // deleted on one phone and changed on the other: he is still there, and so is his account
   reviveRows(CUSTOMER_DELETED, ({ customerId }) => isBack("customers", customerId), {});
   for (const reason of ["worker_deleted", "orphan_worker"]) {

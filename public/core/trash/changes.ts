@@ -3,7 +3,9 @@ import { clone } from "../../common/json.ts";
 import { compare } from "../../common/order.ts";
 import type { Invoice, Job, LedgerEntry, Payment, PaymentAllocation } from "../../common/records.ts";
 import { AppDB } from "../db.ts";
+import { together } from "../ledger/entries.ts";
 import { ACCOUNT_KEYS, type AccountKey } from "../ledger/keys.ts";
+import { revivePayment } from "../ledger/payments.ts";
 import { shared, shareOut } from "../ledger/share-out.ts";
 import { UNBOUND } from "../ledger/spread.ts";
 import { ALL_TIP, CUSTOMER_DELETED } from "../ledger/values.ts";
@@ -70,15 +72,14 @@ const isSame = (a: Row | null, b: Row | null, key?: Key): boolean =>
 
 /** Takes the changes back, as far as nothing else was done to these records since. */
 export function undoChanges(changes: Changes): boolean {
-  const isOthers = elsewhereSince(changes);
-  return (Object.keys(changes) as Key[]).every((key) => {
+  const isKept = ofKeptReceipt(changes);
+  const isUndone = (Object.keys(changes) as Key[]).every((key) => {
     const rows: (Row | undefined)[] = [...AppDB.list(key)];
     const places = new Map(rows.map((row, place) => [row?.id, place]));
     const isAway = key === "ledger" ? ofDeletedReceipt(changes) : () => false;
     for (const change of changes[key] ?? []) {
-      if (isAway(change)) continue;
+      if (isAway(change) || isKept(change)) continue;
       const place = places.get((change.before ?? change.after)!.id);
-      if (isOthers(change)) continue;
       if (place !== undefined) rows[place] = undone(key, rows[place]!, change);
       else if (change.before && !change.after) rows.push(change.before);
     }
@@ -88,26 +89,41 @@ export function undoChanges(changes: Changes): boolean {
       { refused: "" },
     );
   });
+  return isUndone && reviveReceipts(receiptsIn(changes));
 }
 
-/**
- * Another phone may have decided on a receipt that went with the deletion: it has kept it and given it back, or deleted
- * it by itself. The receipt and its row then stand as they should.
- */
-function elsewhereSince({ payments = [], ledger = [] }: Changes): (change: Change) => boolean {
-  const went = payments.filter(({ before, after }) => before && !after).map(({ before }) => before!.id);
-  const kept = went.filter((id) => AppDB.findById("payments", id));
-  const deleted = ledger.flatMap(({ after }) => {
-    const row = after as LedgerEntry | null;
-    const now = row && AppDB.findById("ledger", row.id);
-    const isDeleted = row?.type === "payment" && now?.voided && !isSame(now, row, "ledger");
-    return isDeleted && went.includes(row.paymentId ?? "") ? row.paymentId! : [];
-  });
-  const decided = new Set([...kept, ...deleted]);
-  return ({ before, after }) => {
-    const row = (before ?? after) as LedgerEntry;
-    return decided.has(row.id) || decided.has(row.paymentId ?? "");
+/** The receipts that went with the deletion. */
+export const receiptsIn = ({ payments = [] }: Changes): Payment[] =>
+  payments.flatMap(({ before, after }) => (before && !after ? (before as Payment) : []));
+
+/** Receipts that another phone has kept and given back stand as they should, and so do their rows. */
+function ofKeptReceipt(changes: Changes): (change: Change) => boolean {
+  const kept = receiptsIn(changes).filter(({ id }) => AppDB.findById("payments", id));
+  return (change) =>
+    kept.some((payment) => (change.before ?? change.after)!.id === payment.id || isRowOf(payment, change));
+}
+
+/** The changes without receipts that another phone has deleted by themselves: these don't come back. */
+export function withoutReceipts(changes: Changes, deleted: readonly string[]): Changes {
+  const gone = receiptsIn(changes).filter(({ id }) => deleted.includes(id));
+  const isTheirs = (change: Change) =>
+    gone.some((payment) => change.before?.id === payment.id || isRowOf(payment, change));
+  return Object.fromEntries(
+    Object.entries(changes).map(([key, rows]) => [key, rows.filter((change) => !isTheirs(change))]),
+  );
+}
+
+/** Another phone may have changed what a row says; that it counts again is the deletion's to take back all the same. */
+export function reviveReceipts(receipts: readonly Payment[]): boolean {
+  const isDead = ({ id }: Payment) => {
+    const rows = AppDB.list("ledger").filter((row) => row.type === "payment" && row.paymentId === id);
+    return (
+      rows.length > 0 && rows.every(({ voided, voidReason }) => voided && voidReason !== CUSTOMER_DELETED)
+    );
   };
+  const dead = receipts.flatMap(({ id }) => AppDB.findById("payments", id) ?? []).filter(isDead);
+  if (dead.length) together(() => dead.forEach(revivePayment));
+  return true;
 }
 
 /** A receipt that the deletion had left, and that was deleted since, keeps its rows with it. */

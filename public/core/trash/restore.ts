@@ -6,7 +6,15 @@ import { spaceKey } from "../catalogue/spaces.ts";
 import { AppDB } from "../db.ts";
 import { Accounting } from "../ledger/accounting.ts";
 import type { RecordKey, StoredLists } from "../stored-keys.ts";
-import { type Changes, ownersIn, undoChanges, withoutEarlier } from "./changes.ts";
+import {
+  type Changes,
+  ownersIn,
+  receiptsIn,
+  reviveReceipts,
+  undoChanges,
+  withoutEarlier,
+  withoutReceipts,
+} from "./changes.ts";
 import { get, isReadable, stored, type TrashEntry, type TrashPayload, WORKER_KEYS } from "./entries.ts";
 import { reviveRows } from "./ledger-rows.ts";
 
@@ -70,11 +78,19 @@ const without = (later: TrashEntry, { payload }: TrashEntry): TrashEntry =>
 
 /**
  * What another phone has kept and given back has left the trash. What its deletion took along, as the receipts of a job,
- * comes back with it.
+ * comes back with it, except what the other phone has deleted too.
  */
-export function restoreReturned(): void {
-  for (const entry of stored()) if (entry && isBack(entry)) restoreEntry(entry);
+export function restoreReturned(deleted: readonly string[] = []): void {
+  for (const entry of stored()) {
+    if (!entry || !isBack(entry)) continue;
+    const changes = entry.payload.changes && withoutReceipts(entry.payload.changes, deleted);
+    restoreEntry(changes ? { ...entry, payload: { ...entry.payload, changes } } : entry);
+  }
 }
+
+/** The receipts that went with the deletion of something else. */
+export const receiptsInTrash = (): string[] =>
+  stored().flatMap((entry) => receiptsIn(entry?.payload?.changes ?? {}).map(({ id }) => id));
 
 const isBack = ({ payload }: TrashEntry): boolean =>
   !!(
@@ -156,7 +172,11 @@ function putBackPayment(payment: Payment, changes?: Changes): boolean {
   if (!changes || back !== payment) return Accounting.restorePaymentToLedger(back);
   // nobody's invoice may have got its customer meanwhile
   const owners = (payment.allocations ?? []).map(({ type, refId }) => Accounting.documentOwner(type, refId));
-  return undoChanges(changes) && settle([payment.customerId, ...owners, ...ownersIn(changes)]);
+  return (
+    undoChanges(changes) &&
+    reviveReceipts([payment]) &&
+    settle([payment.customerId, ...owners, ...ownersIn(changes)])
+  );
 }
 
 const settle = (customerIds: string[]): boolean =>
