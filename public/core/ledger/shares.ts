@@ -6,7 +6,7 @@ import { documentsNamed, type PaymentLike } from "./paid.ts";
 import { shared, shareOut, totalOf } from "./share-out.ts";
 import { UNBOUND } from "./spread.ts";
 import { records, replaceRecords, touch } from "./store.ts";
-import { refKey, sum } from "./values.ts";
+import { ALL_TIP, refKey, sum } from "./values.ts";
 
 /**
  * Takes documents that are gone off the payments made on them. Only their own share leaves a payment; what else it
@@ -138,6 +138,9 @@ export function mirrorInPayments(cut: ReadonlyMap<LedgerEntry, number>): void {
     const named = left ? { invoiceId: row.invoiceId, jobId: row.jobId } : {};
     Object.assign(payment, { amount, allocations, invoiceId: null, jobId: null, ...named });
     touch("payments");
+    if (left || amount <= 0) continue;
+    Object.assign(row, { amount: 0, allocations: [] }, UNBOUND);
+    voidRow(row, ALL_TIP);
   }
   drop(spent);
 }

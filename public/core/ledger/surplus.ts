@@ -16,7 +16,7 @@ import { activeLedger, changed, type Paid } from "./entries.ts";
 import { jobEffectivePaid, paidOnRef } from "./paid.ts";
 import { shared, shareOut, totalOf, withinAmount } from "./share-out.ts";
 import { cutShares, mirrorInPayments, sharesIn } from "./shares.ts";
-import { referencesOf, UNBOUND } from "./spread.ts";
+import { documentsOfJob, referencesOf, UNBOUND } from "./spread.ts";
 import { refKey, sum } from "./values.ts";
 
 /**
@@ -79,12 +79,15 @@ const newestPayments = (customerId: string): LedgerEntry[] =>
 export function returnFreed(customerId: string): void {
   for (const row of newestPayments(customerId).reverse()) {
     for (const share of row.freed ?? []) {
-      const need = Math.min(share.amount, remainOf(customerId, share));
-      if (need <= 0) continue;
-      const isOther = (one: PaymentAllocation) =>
-        !!one.autoCredit && refKey(one.type, one.refId) !== refKey(share.type, share.refId);
+      const debt = debtOf(share);
+      const isPlaced = (here: boolean) => (one: PaymentAllocation) =>
+        !!one.autoCredit && debt.has(refKey(one.type, one.refId)) === here;
+      const need = remainOf(customerId, share);
       const free = Math.max(0, row.amount - totalOf(sharesIn(row)));
-      const taken = Math.min(need, free + takeBack(row, isOther, need - free));
+      // what the ledger placed on the same debt is paid there for good again
+      const again = takeBack(row, isPlaced(true), share.amount);
+      const more = Math.min(share.amount - again, need);
+      const taken = again + Math.min(more, free + takeBack(row, isPlaced(false), more - free));
       if (taken <= 0) continue;
       const freed = row.freed ?? [];
       const rest = shared(
@@ -118,6 +121,14 @@ export function withFreed(row: LedgerEntry) {
   const rest = freed.filter((share) => !isBack(share));
   const named = allocations.length ? {} : UNBOUND;
   return { ...named, allocations, freed: rest.length ? rest : undefined };
+}
+
+/** The documents that are one debt with the one that this share paid. */
+function debtOf({ type, refId }: PaymentAllocation): Set<string> {
+  if (type === "job") return documentsOfJob(refId);
+  const invoice = findInvoice(refId);
+  const jobId = invoiceCoveredByJob(invoice) && linkedJobId(invoice);
+  return jobId ? documentsOfJob(jobId) : new Set([refKey(type, refId)]);
 }
 
 /** What its document still needs in money, before anything is forgiven; nothing while it is somebody else's, or gone. */
