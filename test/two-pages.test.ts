@@ -25,6 +25,8 @@ test("a page that stayed open writes over nothing that another one stored, and b
   );
 
   await other.evaluate(`localStorage.clear()`);
+  // the news of it takes a moment from one page to the other
+  while (await page.evaluate(`AppDB.list("payments").length`)) await other.title();
   await page.evaluate(`AppDB.setSync("payments", [...AppDB.list("payments"), { id: "new" }])`);
   assert.deepEqual(await stored("payments"), [{ id: "new" }]);
 });

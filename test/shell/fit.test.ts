@@ -99,7 +99,7 @@ test("a date among other facts is not torn over two lines", async () => {
     })),
   });
   await page.getByText("بدون اتصال به کار").click();
-  const dates = page.locator(".pick-row bdi").getByText("2025-06-12");
+  const dates = page.locator(".pick-row bdi").getByText("۱۴۰۴/۳/۲۲");
   await dates.last().waitFor();
   assert.deepEqual(
     await dates.evaluateAll((all) => all.map((date) => date.getClientRects().length)),
