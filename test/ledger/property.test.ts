@@ -16,12 +16,9 @@ import {
   shareOf,
 } from "../../public/core/receipts.ts";
 import { AppTrash } from "../../public/core/trash/trash.ts";
-import { generator } from "../random.ts";
+import { generator, playSeeds } from "../random.ts";
 import { phone, seed, stored } from "../store.ts";
 
-/** Runs more seeds, or one: LEDGER_SEEDS=2000, LEDGER_SEED=17. */
-const SEEDS = Number(process.env.LEDGER_SEEDS ?? 30);
-const ONLY = process.env.LEDGER_SEED;
 const STEPS = 40;
 
 const CUSTOMERS = [
@@ -31,18 +28,7 @@ const CUSTOMERS = [
   { id: "c4", name: "سارا" },
 ] as Customer[];
 
-test("whatever is done, every account adds up", () => {
-  const seeds = ONLY ? [Number(ONLY)] : Array.from({ length: SEEDS }, (_, i) => i + 1);
-  for (const number of seeds) {
-    const log: string[] = [];
-    try {
-      play(number, log);
-    } catch (error) {
-      console.error(`seed ${number}\n${log.join("\n")}`);
-      throw error;
-    }
-  }
-});
+test("whatever is done, every account adds up", () => playSeeds("LEDGER", 30, play));
 
 function play(number: number, log: string[]): void {
   seed({ customers: CUSTOMERS, ledgerVersion: "3" });

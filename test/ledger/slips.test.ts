@@ -14,28 +14,15 @@ import {
   shareOf,
 } from "../../public/core/receipts.ts";
 import { AppTrash } from "../../public/core/trash/trash.ts";
-import { generator } from "../random.ts";
+import { generator, playSeeds } from "../random.ts";
 import { seed } from "../store.ts";
 
-/** Runs more seeds, or one: SLIP_SEEDS=2000, SLIP_SEED=17. */
-const SEEDS = Number(process.env.SLIP_SEEDS ?? 100);
-const ONLY = process.env.SLIP_SEED;
 const STEPS = 40;
 const CUSTOMERS = ["c1", "c2", "c3"];
 const CHOICES = ["add", "replace", "keep"] as const;
 
-test("whatever is tapped and put right, everybody owes what he would work out on paper", () => {
-  const seeds = ONLY ? [Number(ONLY)] : Array.from({ length: SEEDS }, (_, i) => i + 1);
-  for (const number of seeds) {
-    const log: string[] = [];
-    try {
-      play(number, log);
-    } catch (error) {
-      console.error(`seed ${number}\n${log.join("\n")}`);
-      throw error;
-    }
-  }
-});
+test("whatever is tapped and put right, everybody owes what he would work out on paper", () =>
+  playSeeds("SLIP", 100, play));
 
 /** What the customer notes himself. */
 interface Work {

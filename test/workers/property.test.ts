@@ -30,27 +30,13 @@ import {
 import { attSettlementMap } from "../../public/core/workers/settlement.ts";
 import { changeWorker } from "../../public/core/workers/store.ts";
 import { payTerms } from "../../public/core/workers/terms.ts";
-import { generator } from "../random.ts";
+import { generator, playSeeds } from "../random.ts";
 import { seed } from "../store.ts";
 
-/** Runs more seeds, or one: WORKER_SEEDS=2000, WORKER_SEED=17. */
-const SEEDS = Number(process.env.WORKER_SEEDS ?? 60);
-const ONLY = process.env.WORKER_SEED;
 const STEPS = 40;
 const JOBS = ["j1", "j2", "j3"];
 
-test("whatever is done, a worker is owed what he works out on paper", () => {
-  const seeds = ONLY ? [Number(ONLY)] : Array.from({ length: SEEDS }, (_, i) => i + 1);
-  for (const number of seeds) {
-    const log: string[] = [];
-    try {
-      play(number, log);
-    } catch (error) {
-      console.error(`seed ${number}\n${log.join("\n")}`);
-      throw error;
-    }
-  }
-});
+test("whatever is done, a worker is owed what he works out on paper", () => playSeeds("WORKER", 60, play));
 
 /** What the worker notes: each day with its pay, the amounts agreed for whole jobs, and what was paid. */
 interface Paper {
