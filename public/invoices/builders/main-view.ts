@@ -125,8 +125,8 @@ function footer() {
         <span>تخفیف فاکتور ✎</span>
         <span id="vInvDisc" class="amount">${page.settings.discountEnabled === false ? off("برنامه") : rial(sums.discount)}</span>
       </button>
-      ${row("کسر رند", "vRound", rial(sums.round))}
-      <div class="row spread payable"><b>قابل پرداخت</b><b id="vPayable" class="amount">${rial(sums.payable)}</b></div>
+      ${row("کسر رند", "vRound", rial(sums.roundCut))}
+      <div class="row spread payable"><b>قابل پرداخت</b><b id="vPayable" class="amount">${rial(sums.total)}</b></div>
     </section>`;
 }
 
