@@ -9,11 +9,12 @@ import { byId } from "../../ui/dom.ts";
 import { onLongPress } from "../../ui/long-press.ts";
 import { closeSheet, openSheets } from "../../ui/sheets.ts";
 import { dropDraft, keepDraft, openInvoice } from "./draft.ts";
-import { renderPage, showLineActions } from "./main-view.ts";
+import { drawPage, renderPage, showLineActions } from "./main-view.ts";
 import { loadSheets, withSheets } from "./on-demand.ts";
 import { currentRecord, hasLines, leaveForList, onRender, page, render } from "./page.ts";
 
 const LONG_PRESS_MS = 420;
+const SETTLE_MS = 100;
 
 function previewInvoice(): void {
   if (!hasLines() || !keepDraft(page, true)) return;
@@ -34,13 +35,18 @@ function goBack() {
   if (keepDraft(page, true)) BackNav.goBack();
 }
 
-/** Looks through all invoices, for which the first paint does not wait. */
+/** Looks through all invoices. */
 function takeFreeNumber(): void {
   const { nextNum } = page.settings;
   page.settings = withFreeNumber(page.settings);
-  if (page.settings.nextNum === nextNum) return;
   if (page.form.number === nextNum) page.form.number = page.settings.nextNum;
+}
+
+/** What the page needs once it stands, and neither its first frame nor the first tap waits for. */
+function settle(): void {
+  if (!page.stored) takeFreeNumber();
   render();
+  loadSheets();
 }
 
 function start(): void {
@@ -50,8 +56,7 @@ function start(): void {
   Object.assign(page, openInvoice(query), { settings: loadSettings() });
   onRender(renderPage);
   publish("render", render);
-  render();
-  if (!page.stored) requestAnimationFrame(() => setTimeout(takeFreeNumber));
+  drawPage();
 
   const actions = {
     invSaveBtn: withSheets(({ openSaveMenu }) => openSaveMenu()),
@@ -67,7 +72,7 @@ function start(): void {
   document.addEventListener("click", ({ target }) => {
     if (!(target as Element).closest("#itemsWrap")) showLineActions(-1);
   });
-  setTimeout(loadSheets, 100);
+  setTimeout(settle, SETTLE_MS);
 }
 
 startScreen(start);
