@@ -171,6 +171,11 @@ function socialRoutes(
     "/dm/send",
     does((account, { query }) => social.sendText(account, query)),
   );
+  // a long text has no place in an address
+  routes.post(
+    "/dm/send",
+    does((account, { body }) => social.sendText(account, body ?? {})),
+  );
   routes.get(
     "/dm/ack",
     does((account, { query }) => social.markSeen(account, query.peer)),

@@ -36,7 +36,6 @@ export interface SocialBook {
   markSeen(from: string, to: string): void;
 }
 
-const MAX_TEXT = 2000;
 const MAX_ID = 100;
 const MAX_FILE = 30_000_000;
 /** The phone announces itself every 20 seconds. */
@@ -129,7 +128,7 @@ function saidIn(sent: Record<string, unknown>) {
   const messageId = cut(sent.messageId, MAX_ID);
   return {
     ...filledFields({ ...said, lat, lng }),
-    text: said.text.slice(0, MAX_TEXT),
+    text: said.text,
     ...(messageId && { messageId }),
   };
 }

@@ -1,3 +1,4 @@
+import { MOST_TEXT } from "../../public/common/chat-content.ts";
 import { phoneKey } from "../../public/common/phone-number.ts";
 import { firstText, now, Refusal, type Router, textOf } from "./http.ts";
 import type { People } from "./people.ts";
@@ -104,7 +105,7 @@ export function socialRoutes({ open, signedIn }: Router, store: PackStore, known
 
   signedIn("post", "/social/dm", ({ body, caller }) => {
     const to = upper(body.toPublicId);
-    const text = textOf(body.text).trim().slice(0, 2000);
+    const text = textOf(body.text, MOST_TEXT).trim();
     if (!text) throw new Refusal("empty");
     const from = publicIdOf(caller.id);
     if (!from || !areFriends(from, to)) throw new Refusal("NOT_FRIENDS");
