@@ -16,6 +16,13 @@ import {
   voidDiscount,
 } from "./credit.ts";
 import {
+  invoicePaidAmount,
+  invoiceRemainAmount,
+  jobEffectivePaid,
+  jobPaidAmount,
+  paidOnInvoice,
+} from "./debt.ts";
+import {
   documentOwner,
   expectedChargeFromDocuments,
   findInvoicesForJob,
@@ -39,6 +46,7 @@ import {
   repairCustomer,
   validateCustomer,
 } from "./finance.ts";
+import { payStatusFromAmounts, syncAllPaidFlags, syncInvoicePaidFlags, syncJobPaidFlags } from "./flags.ts";
 import { countRialWorth } from "./former-rial.ts";
 import {
   applyJobAmountFromInvoice,
@@ -55,18 +63,7 @@ import {
   unlinkInvoiceFromJob,
 } from "./links.ts";
 import { ensureMigrated, migrateIfNeeded, migrateWith, resetAndMigrate } from "./migration.ts";
-import {
-  invoicePaidAmount,
-  invoiceRemainAmount,
-  jobEffectivePaid,
-  jobPaidAmount,
-  paidOnInvoice,
-  paidOnRef,
-  payStatusFromAmounts,
-  syncAllPaidFlags,
-  syncInvoicePaidFlags,
-  syncJobPaidFlags,
-} from "./paid.ts";
+import { paidOnRef } from "./paid.ts";
 import {
   applyPaymentToTargets,
   changePaymentOnJob,

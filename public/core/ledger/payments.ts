@@ -4,19 +4,13 @@ import type { LedgerEntry, Payment, PaymentAllocation } from "../../common/recor
 import { bookedPayment, bookPayment, type PaymentOptions } from "./booking.ts";
 import { fitDiscounts, refit } from "./charges.ts";
 import { recordBonus } from "./credit.ts";
+import { documentsOfJob } from "./debt.ts";
 import { documentOwner } from "./documents.ts";
 import { accountOf, change, changed, followUp, isStanding, reviveRow, voidRow } from "./entries.ts";
 import { hardRebuildCustomerFinance } from "./finance.ts";
 import { settle } from "./settle.ts";
 import { shareOut, totalOf, withinAmount } from "./share-out.ts";
-import {
-  documentsOfJob,
-  expandAllocationsForJobs,
-  referencesOf,
-  shareForJob,
-  sharesOnJob,
-  UNBOUND,
-} from "./spread.ts";
+import { expandAllocationsForJobs, referencesOf, shareForJob, sharesOnJob, UNBOUND } from "./spread.ts";
 import { records, touchGroups } from "./store.ts";
 import { withFreed } from "./surplus.ts";
 import { ALL_TIP, refKey, sum, todayISO } from "./values.ts";
