@@ -35,7 +35,7 @@ export const methodLabel = (method?: string): string => (method ? (PAYMENT_METHO
 const ledgerIdOf = ({ id, ledgerId }: Pick<Payment, "id" | "ledgerId">): string => ledgerId || `led_${id}`;
 
 /** What a receipt pays on each document, with what its credit has paid since: that stands in the ledger alone. */
-export function sharesOf(payment: Payment): PaymentAllocation[] {
+export function paidSharesOf(payment: Payment): PaymentAllocation[] {
   const row = AppDB.findById("ledger", ledgerIdOf(payment));
   const shares = (!row?.voided && row?.allocations) || payment.allocations || [];
   const paid = new Map<string, PaymentAllocation>();
@@ -47,7 +47,7 @@ export function sharesOf(payment: Payment): PaymentAllocation[] {
 }
 
 /** The part of a receipt that was left as a tip. */
-const tipOf = (payment: Payment): number => Math.max(0, payment.tipAmount ?? 0);
+const tipAmountOf = (payment: Payment): number => Math.max(0, payment.tipAmount ?? 0);
 
 export const findPayment = (id: unknown): Payment | null => AppDB.findById("payments", id);
 
@@ -101,7 +101,7 @@ export function savePayment(
 /** Enters a receipt in the ledger: the payment without its tip, and the tip as a row of its own. */
 function book(payment: Payment, note = payment.note): boolean {
   const { id, customerId, date, method, proofImage, allocations, invoiceId, jobId } = payment;
-  const tip = tipOf(payment);
+  const tip = tipAmountOf(payment);
   const amount = payment.amount - tip;
   const details = { date, method, note, proofImage, allocations, invoiceId, jobId };
   if (amount > 0) {
@@ -163,7 +163,7 @@ export type PaymentChange = Pick<Payment, "date" | "method" | "note"> & { amount
  */
 function tipIn(payment: Payment, amount: number): Pick<Payment, "tipAmount" | "madeUp"> {
   const { madeUp, tipAmount } = payment;
-  const tip = tipOf(payment);
+  const tip = tipAmountOf(payment);
   const isKnown = madeUp?.amount === payment.amount && madeUp.left === tip;
   const was = isKnown ? madeUp : { paid: payment.amount - tip, tip };
   if (!was.tip || amount === payment.amount) return { tipAmount, madeUp };
@@ -178,9 +178,9 @@ export function editPayment(id: string, change: PaymentChange): Payment | null {
   if (!old || !(change.amount > 0)) return null;
   return AppDB.atomically(() => {
     const payment: Payment = { ...old, ...change, ...tipIn(old, change.amount) };
-    const amount = payment.amount - tipOf(payment);
-    const before = old.amount - tipOf(old);
-    if (!Accounting.resizeTips(old, tipOf(payment))) return null;
+    const amount = payment.amount - tipAmountOf(payment);
+    const before = old.amount - tipAmountOf(old);
+    if (!Accounting.resizeTips(old, tipAmountOf(payment))) return null;
     const was = rowOf(old)?.paidWith;
     const resize = (shares: PaymentAllocation[] = []) => {
       if (before <= 0 || amount === before) return shares;
@@ -248,7 +248,7 @@ export const isBooked = (payment: RowOwner): boolean => !!rowOf(payment);
 /** How much of a receipt pays a job, how much is bound to other documents, and its tip; the rest is credit. */
 export function partsOnJob(payment: RowOwner, jobId: string) {
   const record = findPayment(payment.id);
-  const tip = record ? tipOf(record) : 0;
+  const tip = record ? tipAmountOf(record) : 0;
   const row = rowOf(payment);
   if (!row?.allocations?.length) return { onJob: row?.amount ?? 0, elsewhere: 0, tip };
   const shares = Accounting.sharesOnJob(row, jobId);
@@ -367,21 +367,4 @@ export function invoicePaidDisc(invoice: Invoice): InvoicePaid {
 export function payerOf(invoice: Invoice, shownFor = ""): string {
   const owner = Accounting.invoiceOwner(invoice);
   return isRealCustomer(owner) ? owner : shownFor || owner;
-}
-
-/**
- * The share that a typed amount pays of what remains of a document: never more than that, and its rest either stays
- * open or is forgiven.
- */
-export function shareOf(
-  type: PaymentAllocation["type"],
-  refId: string,
-  remain: number,
-  typed: number,
-  rest: "partial" | "discount" = "partial",
-): PaymentAllocation {
-  const amount = Math.min(typed, remain);
-  const settlement = amount === remain ? "full" : rest;
-  const discountAmount = settlement === "discount" ? remain - amount : 0;
-  return { type, refId, amount, settlement, remainBefore: remain, discountAmount };
 }

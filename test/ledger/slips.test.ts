@@ -6,13 +6,8 @@ import { changeJob } from "../../public/core/jobs/change.ts";
 import { storeJobPayment } from "../../public/core/jobs/job-money.ts";
 import { Accounting, type LinkChoice } from "../../public/core/ledger/accounting.ts";
 import { oldestFirst, tickedShares } from "../../public/core/ledger/share-form.ts";
-import {
-  editPayment,
-  invoicePaidDisc,
-  paymentsOfJob,
-  savePayment,
-  shareOf,
-} from "../../public/core/receipts.ts";
+import { shareOf } from "../../public/core/ledger/share-out.ts";
+import { editPayment, invoicePaidDisc, paymentsOfJob, savePayment } from "../../public/core/receipts.ts";
 import { AppTrash } from "../../public/core/trash/trash.ts";
 import { generator, playSeeds } from "../random.ts";
 import { seed } from "../store.ts";

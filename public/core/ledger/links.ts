@@ -11,12 +11,20 @@ import {
   findJob,
   invoiceIsSeparate,
   invoiceOwner,
-  invoicesUnderJob,
   linkedJobId,
 } from "./documents.ts";
 import { change, chargesOf, isStanding } from "./entries.ts";
+import {
+  amountWithout,
+  heldShare,
+  isAnothers,
+  isInJobAmount,
+  noteLeft,
+  setAmount,
+  takeOut,
+} from "./job-amount.ts";
 import { settle } from "./settle.ts";
-import { records, touch, touchGroups, touchRecord } from "./store.ts";
+import { records, touch, touchGroups } from "./store.ts";
 import { formatMoney, sum } from "./values.ts";
 
 /** The link between an invoice and its job, and how the invoice's total enters the job's amount. */
@@ -148,10 +156,6 @@ export function saveInvoice(invoice: Invoice, choice?: LinkChoice): Invoice | nu
   }, null);
 }
 
-/** The job and the invoice charge different customers: in the job's amount the invoice would be owed twice. */
-const isAnothers = ({ customerId }: Partial<Invoice>, job: Job): boolean =>
-  isRealCustomer(customerId) && isRealCustomer(job.customerId) && customerId !== job.customerId;
-
 /** Links a stored invoice to a job by the user's choice; as `saveInvoice`. */
 export function linkInvoiceByChoice(invoiceId: unknown, jobId: string, choice: LinkChoice): Invoice | null {
   const invoice = findInvoice(invoiceId);
@@ -186,81 +190,6 @@ function flagsOf(choice: LinkChoice, total: number): InvoiceLink {
     mergedWithJob: true,
     _lastAppliedTotal: total,
   };
-}
-
-const isInJobAmount = (invoice: Invoice): boolean =>
-  !!linkedJobId(invoice) &&
-  (!!invoice.jobAmountApplied || ["add", "replace"].includes(invoice.jobAmountMode ?? ""));
-
-/** What an invoice has put into a job's amount. */
-interface JobShare {
-  job: Job;
-  total: number;
-  /** The amount that it took the place of. */
-  replaced: number;
-  /** It took that place: what was added since stands beside it, and stays when the same is answered again. */
-  replaces: boolean;
-  /** The amount is still what the invoices have made it: one typed since is the user's own. */
-  isWithin: boolean;
-}
-
-function heldShare(invoice?: Invoice | null): JobShare | null {
-  const left = invoice?.leftInJob;
-  const job = findJob(left ? left.jobId : linkedJobId(invoice));
-  if (!invoice || !job) return null;
-  const replaces = left?.replaces || invoice.jobAmountMode === "replace";
-  const amount = job.amount ?? 0;
-  if (left) {
-    const { total, replaced } = left;
-    return amount === left.jobAmount ? { job, total, replaced, replaces, isWithin: amount > 0 } : null;
-  }
-  if (!isInJobAmount(invoice)) return null;
-  return {
-    job,
-    // an older record without the note put in its total as it stands, whatever its currency
-    total: invoice._lastAppliedTotal ?? invoiceWorth(invoice),
-    replaced: invoice._replacedAmount ?? 0,
-    replaces,
-    isWithin: amount > 0 && (invoice._jobAmount ?? amount) === amount,
-  };
-}
-
-/** An invoice charged on its own may still stand in a job's amount: linked again, it is not put in twice. */
-function noteLeft(invoice: Invoice, share: JobShare | null): void {
-  delete invoice.leftInJob;
-  if (!share || isInJobAmount(invoice)) return;
-  const { job, total, replaced, replaces } = share;
-  invoice.leftInJob = { jobId: job.id, jobAmount: job.amount ?? 0, total, replaced, replaces };
-}
-
-/** What the job's amount is worth beside this invoice; without an amount, what its other invoices charge. */
-function amountWithout(job: Job, share: JobShare | null, invoiceId?: string): number {
-  if (job.amount) return Math.max(0, job.amount - (share?.total ?? 0)) + (share?.replaced ?? 0);
-  const others = invoicesUnderJob(job).filter((invoice) => invoice.id !== invoiceId);
-  return sum(others, invoiceWorth);
-}
-
-/** Answers what is left where the invoice had taken the place of another amount: that stands there again. */
-function takeOut(share: JobShare, invoiceId: string): JobShare | null {
-  const { job, replaced, replaces } = share;
-  if (job.amount) setAmount(job, amountWithout(job, share, invoiceId));
-  return replaces ? { ...share, total: replaced } : null;
-}
-
-/** An invoice changes the job's amount: for the others it is still the one that they have made. */
-function setAmount(job: Job, amount: number): void {
-  const before = job.amount ?? 0;
-  for (const invoice of amount === before ? [] : records("savedInvoices")) {
-    const { leftInJob: left } = invoice;
-    const isLeft = left?.jobId === job.id && left.jobAmount === before;
-    const isHeld = invoice._jobAmount === before && linkedJobId(invoice) === job.id;
-    if (!isLeft && !isHeld) continue;
-    touchRecord("savedInvoices", invoice);
-    if (isLeft) left.jobAmount = amount;
-    else invoice._jobAmount = amount;
-  }
-  job.amount = amount;
-  touch("jobs");
 }
 
 /** Links a stored invoice to a job, or unlinks it without one; its choice flags stay as they are. */
