@@ -6,6 +6,7 @@ import { AppDB } from "./db.ts";
 import { findInvoice } from "./invoices/invoice.ts";
 import { Accounting } from "./ledger/accounting.ts";
 import { resized, totalOf } from "./ledger/share-out.ts";
+import { ofStanding } from "./ledger/shares.ts";
 import { restoreCustomer } from "./trash/restore.ts";
 
 /**
@@ -184,7 +185,7 @@ export function editPayment(id: string, change: PaymentChange): Payment | null {
     const was = rowOf(old)?.paidWith;
     const resize = (shares: PaymentAllocation[] = []) => {
       if (before <= 0 || amount === before) return shares;
-      return was?.amount === amount ? was.allocations : resized(shares, amount, before);
+      return was?.amount === amount ? ofStanding(was.allocations) : resized(shares, amount, before);
     };
     if (old.allocations) payment.allocations = resize(old.allocations).map(withRestForgiven);
     const booked = !!old.customerId;
@@ -245,16 +246,20 @@ const rowOf = (payment: RowOwner): LedgerEntry | undefined =>
 /** False once it was deleted, also on another page. */
 export const isBooked = (payment: RowOwner): boolean => !!rowOf(payment);
 
-/** How much of a receipt pays a job, how much is bound to other documents, and its tip; the rest is credit. */
+/**
+ * How much of a receipt pays a job, how much is bound to other documents, and its tip; the rest is credit. `most` is what
+ * it can be changed to.
+ */
 export function partsOnJob(payment: RowOwner, jobId: string) {
   const record = findPayment(payment.id);
   const tip = record ? tipAmountOf(record) : 0;
   const row = rowOf(payment);
-  if (!row?.allocations?.length) return { onJob: row?.amount ?? 0, elsewhere: 0, tip };
+  const most = row ? Accounting.tipBehind(row) : Number.POSITIVE_INFINITY;
+  if (!row?.allocations?.length) return { onJob: row?.amount ?? 0, elsewhere: 0, tip, most };
   const shares = Accounting.sharesOnJob(row, jobId);
   // credit that the ledger itself placed somewhere is free to go
   const bound = row.allocations.filter((share) => !shares.includes(share) && !share.autoCredit);
-  return { onJob: totalOf(shares), elsewhere: totalOf(bound), tip };
+  return { onJob: totalOf(shares), elsewhere: totalOf(bound), tip, most };
 }
 
 /**

@@ -50,6 +50,7 @@ import { payStatusFromAmounts, syncAllPaidFlags, syncInvoicePaidFlags, syncJobPa
 import { countRialWorth } from "./former-rial.ts";
 import {
   applyJobAmountFromInvoice,
+  fitJobAmounts,
   linkInvoiceByChoice,
   linkInvoiceToJob,
   linkJobToInvoice,
@@ -71,6 +72,7 @@ import {
   recordPayment,
   resizeTips,
   restorePaymentToLedger,
+  tipBehind,
   voidAllForPaymentId,
   voidPaymentEntry,
 } from "./payments.ts";
@@ -155,6 +157,7 @@ export const Accounting = {
   voidAllForPaymentId,
   resizeTips,
   restorePaymentToLedger,
+  tipBehind,
   recordBonus,
   addBonus,
   applyCustomerCredit,
@@ -176,6 +179,7 @@ export const Accounting = {
   voidWorkerLedgerByPaymentId,
   settleAccounts,
   saveInvoice,
+  fitJobAmounts,
   linkInvoiceByChoice,
   jobsForCustomer,
   invoicesForCustomer,

@@ -16,13 +16,17 @@ import {
 import { change, chargesOf, isStanding } from "./entries.ts";
 import {
   amountWithout,
+  fitAmount,
   heldShare,
   isAnothers,
   isInJobAmount,
   noteLeft,
+  notePart,
+  noteTyped,
   setAmount,
   takeOut,
 } from "./job-amount.ts";
+import { handOver } from "./party.ts";
 import { settle } from "./settle.ts";
 import { records, touch, touchGroups } from "./store.ts";
 import { formatMoney, sum } from "./values.ts";
@@ -59,45 +63,23 @@ export const recordChargeForJob = (job: Job, former?: unknown): boolean =>
           handOver(invoice, job.customerId);
       }
     }
+    const stored = findJob(job.id);
+    if (stored) noteTyped(stored);
     settle(former, ...partiesOf("job", job.id), ...parties);
     return true;
   }, false);
 
-const PARTY = [
-  "customerId",
-  "customerIds",
-  "customerName",
-  "realCustomerName",
-  "alias",
-  "customerPhone",
-  "customerAddress",
-] as const satisfies (keyof Invoice)[];
-
 /**
- * An invoice that bills a job goes with it to another customer: left behind, the same work would be owed twice. Back
- * with the former one, it names him as it did.
+ * The jobs and their invoices may have come from different sides, out of the trash or from another phone: each amount
+ * becomes what its invoices say now.
  */
-function handOver(invoice: Invoice, customerId: string): void {
-  touchGroups("savedInvoices");
-  const { formerParty } = invoice;
-  if (formerParty?.customerId === customerId) {
-    Object.assign(invoice, formerParty);
-    delete invoice.formerParty;
-    return;
-  }
-  invoice.formerParty ??= Object.fromEntries(PARTY.map((field) => [field, invoice[field]]));
-  const customer = records("customers").find((one) => one.id === customerId);
-  const name = customer?.name ?? "";
-  Object.assign(invoice, {
-    customerId,
-    customerIds: [customerId],
-    customerName: name,
-    realCustomerName: name,
-  });
-  invoice.alias = "";
-  if (invoice.customerPhone) invoice.customerPhone = customer?.phone ?? "";
-  if (invoice.customerAddress) invoice.customerAddress = customer?.address ?? "";
-}
+export const fitJobAmounts = (jobId?: string): boolean =>
+  change(() => {
+    const jobs = records("jobs").filter(({ id }) => !jobId || id === jobId);
+    const parties = jobs.flatMap(fitAmount);
+    settle(...parties);
+    return true;
+  }, false);
 
 /**
  * Saves an invoice with all that follows from it: its link flags, its job's amount, the charges, credit and paid
@@ -125,8 +107,10 @@ export function saveInvoice(invoice: Invoice, choice?: LinkChoice): Invoice | nu
     const saved: Invoice = { ...invoice, total: Math.round(invoice.total ?? 0), jobId, linkedJobId: jobId };
     if (before && before.customerId !== saved.customerId) delete saved.formerParty;
     const apart = !!job && isAnothers(saved, job);
+    // its job may be in the trash, and comes back for the customer it had
+    const leaves = !job && !!before && before.customerId !== saved.customerId;
     // without a job of its customer it is charged on its own, whatever its flags said while it had one
-    if (!jobId || apart) Object.assign(saved, flagsOf("keep", worth));
+    if (!jobId || apart || leaves) Object.assign(saved, flagsOf("keep", worth));
     else if (choice) Object.assign(saved, flagsOf(choice, worth));
     // the job that holds it, or takes it over from another one, holds it at its new total
     else if (job && isInJobAmount(saved)) saved._lastAppliedTotal = worth;
@@ -151,6 +135,7 @@ export function saveInvoice(invoice: Invoice, choice?: LinkChoice): Invoice | nu
     }
     noteLeft(saved, left);
     store(saved, before);
+    for (const one of new Set([held?.job, job])) if (one) notePart(one, saved);
     settle(...former, invoiceOwner(saved), job?.customerId);
     return saved;
   }, null);
@@ -210,6 +195,7 @@ export const linkInvoiceToJob = (invoiceId: unknown, jobId?: string | null): boo
       invoice._jobAmount = job?.amount;
     }
     noteLeft(invoice, moves ? null : held);
+    for (const one of new Set([held?.job, job])) if (one) notePart(one, invoice);
     touchGroups("savedInvoices");
     settle(...former, held?.job.customerId, invoiceOwner(invoice), job?.customerId);
     return true;
@@ -298,6 +284,7 @@ export function setJobAmount(jobId: unknown, amount: unknown): boolean {
     const job = findJob(jobId)!;
     job.amount = amountOf(amount);
     touch("jobs");
+    noteTyped(job);
     settle(job.customerId);
     return true;
   }, false);
