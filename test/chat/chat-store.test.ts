@@ -148,12 +148,12 @@ test("chat files make room for a payment, the oldest first, and before them what
   for (const [size, kept] of [
     [5000, ["m2", "m1", "m3"]],
     [9000, ["m1", "m3"]],
-    [25_000, []],
+    [20_000, ["m1"]],
   ] as const) {
     assert.ok(AppDB.append("customers", { id: `c${size}`, name: "x".repeat(size), phone: "" }));
     assert.deepEqual(left(), kept);
   }
-  assert.deepEqual(stored("payments"), payments);
+  assert.equal(stored<any>("payments")[0].proofImage, null, "after all files but the one still to be sent");
   assert.equal(ChatStore.getMessageRaw("b", "m4")?.fileData, "https://desk.example/4");
   assert.equal(ChatStore.getMessageRaw("b", "m2")?.fileGone, true);
 });

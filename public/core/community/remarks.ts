@@ -1,5 +1,7 @@
 import { idText } from "../../common/ids.ts";
 import { isObject } from "../../common/json.ts";
+import { AppDB } from "../db.ts";
+import { REMARKS, type RemarkKey, withinShare } from "../others-texts.ts";
 
 /** Comments and price tips from elsewhere, on their way into the lists that stand under each catalogue item's key. */
 
@@ -44,3 +46,16 @@ export function withEntries<T extends { id: string }>(
 }
 
 const entriesOf = <T>(stored: object) => Object.entries(stored) as [string, T[]][];
+
+/**
+ * Stores lists that others have written in, without their oldest where these outgrow their share; each as far as there
+ * is room. False when one of them did not fit.
+ */
+export function storeRemarks(lists: Partial<Record<RemarkKey, unknown>>): boolean {
+  const all = REMARKS.map((key) => [key, lists[key] ?? AppDB.anyValue(key)] as const);
+  const refused = [...withinShare(new Map(all))].filter(([key, value]) => {
+    const isSame = JSON.stringify(value ?? null) === (AppDB.text(key) ?? "null");
+    return !isSame && !AppDB.putAny(key, value, { refused: "", isOthers: true });
+  });
+  return !refused.length;
+}

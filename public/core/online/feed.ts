@@ -1,10 +1,11 @@
 import { idText } from "../../common/ids.ts";
 import { isObject, type Json } from "../../common/json.ts";
 import { parseNumber } from "../../common/money.ts";
+import { newestFirst } from "../../common/order.ts";
 import type { ItemComment, PriceTip } from "../../common/records.ts";
 import { isOwnPost, newestPostsFirst, postIds } from "../community/merge-posts.ts";
 import type { PortfolioPost, PostComment, PostSlide } from "../community/posts.ts";
-import { type Incoming, withEntries } from "../community/remarks.ts";
+import { type Incoming, storeRemarks, withEntries } from "../community/remarks.ts";
 import { deletedIds, postsToSend } from "../community/unsent.ts";
 import { AppDB } from "../db.ts";
 
@@ -180,7 +181,7 @@ export function mergePosts(
     else posts[place] = updated(linked(posts[place]!, server), server, slides, comments);
   }
   if (!news.length && posts.every((post, place) => post === stored[place])) return stored;
-  return limited(newestPostsFirst([...news.reverse(), ...posts]));
+  return limited(withFewRemarks(newestPostsFirst([...news.reverse(), ...posts]), viewer));
 }
 
 /**
@@ -284,6 +285,36 @@ function withComments(own: PostComment[] | undefined, incoming: PostComment[]): 
   return comments;
 }
 
+/** What others said under the user's posts, in characters. */
+const MOST_REMARKS = 100_000;
+
+/**
+ * Of what others say under the user's own posts the newest stays. His phones exchange these posts, so it goes by
+ * nothing that one of them alone has: else each would bring back what the other has dropped.
+ */
+function withFewRemarks(posts: PortfolioPost[], { account }: Viewer): PortfolioPost[] {
+  const said = posts
+    .filter(isOwnPost)
+    .flatMap(({ authorId, comments }) =>
+      (Array.isArray(comments) ? comments : []).filter(
+        (one) => /^c_\d+$/.test(idText(one?.id)) && ![account, authorId].includes(one.authorId),
+      ),
+    );
+  let room = MOST_REMARKS;
+  const gone = new Set(
+    newestFirst(said, ({ at }) => idText(at)).filter((comment) => {
+      room -= JSON.stringify(comment).length;
+      return room < 0;
+    }),
+  );
+  if (!gone.size) return posts;
+  return posts.map((post) =>
+    post.comments?.some((comment) => gone.has(comment))
+      ? { ...post, comments: post.comments.filter((comment) => !gone.has(comment)) }
+      : post,
+  );
+}
+
 /** Others' oldest posts make room; the user's own stay, however many they are. */
 function limited(posts: PortfolioPost[]): PortfolioPost[] {
   let surplus = posts.length - MOST_POSTS;
@@ -310,10 +341,9 @@ export function mergeFeed(answer: Json, viewer: Viewer, mediaAddress: (id: strin
   const whole = readFeed(answer);
   const feed = { ...whole, posts: withoutUnsent(whole.posts) };
   const comments = mergeComments(AppDB.get("itemComments"), feed, viewer);
-  if (comments.changed) AppDB.putAny("itemComments", comments.lists, { refused: "" });
   const quotes = mergeQuotes(AppDB.get("priceTips"), feed, viewer);
-  if (quotes.changed) AppDB.putAny("priceTips", quotes.lists, { refused: "" });
   const stored = AppDB.list("portfolio");
   const posts = mergePosts(stored, feed, viewer, mediaAddress);
-  if (posts !== stored) AppDB.putAny("portfolio", posts, { refused: "" });
+  if (!comments.changed && !quotes.changed && posts === stored) return;
+  storeRemarks({ itemComments: comments.lists, priceTips: quotes.lists, portfolio: posts });
 }
