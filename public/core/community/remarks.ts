@@ -52,10 +52,12 @@ const entriesOf = <T>(stored: object) => Object.entries(stored) as [string, T[]]
  * is room. False when one of them did not fit.
  */
 export function storeRemarks(lists: Partial<Record<RemarkKey, unknown>>): boolean {
-  const all = REMARKS.map((key) => [key, lists[key] ?? AppDB.anyValue(key)] as const);
-  const refused = [...withinShare(new Map(all))].filter(([key, value]) => {
-    const isSame = JSON.stringify(value ?? null) === (AppDB.text(key) ?? "null");
-    return !isSame && !AppDB.putAny(key, value, { refused: "", isOthers: true });
-  });
+  const present = new Map<string, unknown>(REMARKS.map((key) => [key, AppDB.anyValue(key)]));
+  const changed = [...withinShare(new Map([...present, ...Object.entries(lists)]))].filter(
+    ([key, value]) => value !== present.get(key) && JSON.stringify(value) !== AppDB.text(key),
+  );
+  const refused = changed.filter(
+    ([key, value]) => !AppDB.putAny(key, value, { refused: "", isOthers: true }),
+  );
   return !refused.length;
 }

@@ -1,12 +1,20 @@
 import { BACKUP_KEYS, type BackupKey } from "../../common/backup-keys.ts";
 import { messageOf } from "../../common/errors.ts";
 import { idText } from "../../common/ids.ts";
-import type { Json } from "../../common/json.ts";
+import { isObject, type Json } from "../../common/json.ts";
 import { setText } from "../../common/texts.ts";
 import { AppDB } from "../db.ts";
 import { timesLost } from "../exchange/lost.ts";
-import { exchanged as exchangedIn, hasChanged, marksOf, marksText, readMarks } from "../exchange/marks.ts";
-import { fromRows, type Rows } from "../exchange/rows.ts";
+import {
+  completed,
+  exchanged as exchangedIn,
+  hasChanged,
+  lacks,
+  marksOf,
+  marksText,
+  readMarks,
+} from "../exchange/marks.ts";
+import { fromRows, type Rows, rowsOf } from "../exchange/rows.ts";
 import { settleExchange } from "../exchange/settle.ts";
 import { ACCOUNT_KEYS, LEDGER_VERSION } from "../ledger/keys.ts";
 import { ledgerVersion, migrateIfNeeded } from "../ledger/migration.ts";
@@ -107,6 +115,8 @@ export async function pushBackup(server: BackupServer): Promise<Json | null> {
     }
     const changes = unsent(exchange);
     if (!changes.size) return answer;
+    await complete(server, exchange, changes);
+    if (accountId() !== user) return answer;
     const collections = Object.fromEntries([...changes].map(([key, { value }]) => [key, value]));
     try {
       answer = await server.push({ since: exchange.at, collections });
@@ -123,6 +133,28 @@ export async function pushBackup(server: BackupServer): Promise<Json | null> {
     await pullBackup(server);
   }
   return answer;
+}
+
+/**
+ * A list is sent whole: what the phone has given up of it for room is put back from the slot, which goes on holding it.
+ * Where the slot has changed since, it refuses what is sent.
+ */
+async function complete(
+  server: BackupServer,
+  { keys, officialAt }: Exchange,
+  changes: Map<Key, Change>,
+): Promise<void> {
+  const lacking = [...changes].filter(([key, { rows }]) =>
+    lacks(key, rows, exchangedIn(readMarks(keys[key]?.rows ?? ""))),
+  );
+  if (!lacking.length) return;
+  const { collections } = await server.pull({ since: "", officialSince: officialAt ?? "" });
+  for (const [key, change] of lacking) {
+    const slot = rowsOf(isObject(collections) ? collections[key] : null, formOf(key));
+    if (!slot) continue;
+    const rows = completed(key, change.rows, slot);
+    changes.set(key, { ...change, rows, value: fromRows(rows, formOf(key)) });
+  }
 }
 
 /** Whether the phone holds anything that the signed-in user's slot does not. */
@@ -167,7 +199,7 @@ function unsent({ keys }: Exchange): Map<Key, Change> {
     const rows = presentRows(key);
     if (!rows) continue;
     const shared: Rows = new Map([...rows].filter(([id, row]) => !isApart(key, apart, id, row)));
-    if (!hasChanged(shared, exchangedIn(readMarks(known.rows)))) continue;
+    if (!hasChanged(shared, exchangedIn(readMarks(known.rows)), key)) continue;
     changes.set(key, { value: fromRows(shared, formOf(key)), rows: shared, print });
   }
   return changes;

@@ -8,6 +8,7 @@ import type { PortfolioPost, PostComment, PostSlide } from "../community/posts.t
 import { type Incoming, storeRemarks, withEntries } from "../community/remarks.ts";
 import { deletedIds, postsToSend } from "../community/unsent.ts";
 import { AppDB } from "../db.ts";
+import { othersEntries } from "../others-texts.ts";
 
 /** What the public feed says, merged into the phone's own lists. Nothing is taken from the phone. */
 
@@ -317,11 +318,10 @@ function withFewRemarks(posts: PortfolioPost[], { account }: Viewer): PortfolioP
 
 /** Others' oldest posts make room; the user's own stay, however many they are. */
 function limited(posts: PortfolioPost[]): PortfolioPost[] {
-  let surplus = posts.length - MOST_POSTS;
-  return posts
-    .reverse()
-    .filter((post) => surplus <= 0 || !post.remote || surplus-- <= 0)
-    .reverse();
+  if (posts.length <= MOST_POSTS) return posts;
+  const others = othersEntries(new Map([["portfolio", posts]]));
+  const gone = new Set<object>(others.slice(0, posts.length - MOST_POSTS).map(({ entry }) => entry));
+  return posts.filter((post) => !gone.has(post));
 }
 
 /** What the user deleted does not come back, and what he changed stays until the server has it. */

@@ -163,7 +163,7 @@ function join(
   }
   // a list that is only ever replaced is never joined part by part
   const marks = replaces ? contentsOf(slot) : marksOf(key, slot, last ?? undefined);
-  const isSent = !hasChanged(shared, exchangedIn(marks));
+  const isSent = !hasChanged(shared, exchangedIn(marks), key);
   const isNews = !sameRows(joined, device ?? new Map());
   const value = fromRows(joined, formOf(key));
   return {
