@@ -316,7 +316,7 @@ function withFewRemarks(posts: PortfolioPost[], { account }: Viewer): PortfolioP
   );
 }
 
-/** Others' oldest posts make room; the user's own stay, however many they are. */
+/** Others' oldest posts make room; the user's own stay, and those that he has saved or said something under. */
 function limited(posts: PortfolioPost[]): PortfolioPost[] {
   if (posts.length <= MOST_POSTS) return posts;
   const others = othersEntries(new Map([["portfolio", posts]]));
