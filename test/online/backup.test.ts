@@ -277,6 +277,13 @@ test("what a full phone has given up is changed nowhere else, and does not come 
     assert.deepEqual([proof(), stored<any>("payments")[0].note], [proofImage, "نقد"], name);
     assert.deepEqual(messages(), ["m1", "m2", "m3"], name);
   }
+  const { limit } = store;
+  const size = store.size();
+  take("small");
+  store.limit = size - 3500;
+  await pullBackup(server());
+  store.limit = limit;
+  assert.deepEqual([ids("customers"), stored<any>("payments")[0].note, proof()], [["c"], "نقد", null]);
 });
 
 test("records whose text was damaged come back from the slot, and are deleted nowhere", async () => {

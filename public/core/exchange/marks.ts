@@ -1,5 +1,5 @@
 import { bitsOf, fingerprint } from "../../common/fingerprint.ts";
-import { isGivenUp, withBodies, withStandIns } from "../given-up.ts";
+import { withStandIns } from "../given-up.ts";
 import { isRecord, isWhole, keyedRows, partsOf } from "./parts.ts";
 import type { Rows } from "./rows.ts";
 
@@ -57,23 +57,11 @@ export const exchanged = (marks: Marks): Exchanged => ({
 });
 
 /** Nobody deletes a message's row: one that is missing was given up for room. */
-const isNeverDeleted = (key: string): boolean => key === "appChatMessages";
+export const isNeverDeleted = (key: string): boolean => key === "appChatMessages";
 
 export const hasChanged = (rows: Rows, last: Exchanged, key = ""): boolean =>
   (rows.size !== last.size && !isNeverDeleted(key)) ||
   [...rows].some(([id, row]) => !isMarked(last.get(id), row));
-
-/** Whether the phone has given up something of what was last exchanged. */
-export const lacks = (key: string, rows: Rows, last: Exchanged): boolean =>
-  (isNeverDeleted(key) && rows.size < last.size) || [...rows.values()].some(isGivenUp);
-
-/** The rows with what the phone has given up and the other side still has. */
-export function completed(key: string, rows: Rows, other: Rows): Rows {
-  const whole = [...rows].map(
-    ([id, row]) => [id, isGivenUp(row) ? withBodies(withStandIns(row), other.get(id), row) : row] as const,
-  );
-  return new Map([...(isNeverDeleted(key) ? other : []), ...whole]);
-}
 
 /** Marks are kept as one text: there are thousands of them. */
 export const marksText = (marks: Marks): string => [...marks].map(([id, mark]) => id + mark).join("");

@@ -1,20 +1,19 @@
 import { BACKUP_KEYS, type BackupKey } from "../../common/backup-keys.ts";
 import { messageOf } from "../../common/errors.ts";
 import { idText } from "../../common/ids.ts";
-import { isObject, type Json } from "../../common/json.ts";
+import type { Json } from "../../common/json.ts";
 import { setText } from "../../common/texts.ts";
 import { AppDB } from "../db.ts";
 import { timesLost } from "../exchange/lost.ts";
 import {
-  completed,
   exchanged as exchangedIn,
   hasChanged,
-  lacks,
+  isNeverDeleted,
   marksOf,
   marksText,
   readMarks,
 } from "../exchange/marks.ts";
-import { fromRows, type Rows, rowsOf } from "../exchange/rows.ts";
+import { fromRows, type Rows } from "../exchange/rows.ts";
 import { settleExchange } from "../exchange/settle.ts";
 import { ACCOUNT_KEYS, LEDGER_VERSION } from "../ledger/keys.ts";
 import { ledgerVersion, migrateIfNeeded } from "../ledger/migration.ts";
@@ -115,8 +114,6 @@ export async function pushBackup(server: BackupServer): Promise<Json | null> {
     }
     const changes = unsent(exchange);
     if (!changes.size) return answer;
-    await complete(server, exchange, changes);
-    if (accountId() !== user) return answer;
     const collections = Object.fromEntries([...changes].map(([key, { value }]) => [key, value]));
     try {
       answer = await server.push({ since: exchange.at, collections });
@@ -133,28 +130,6 @@ export async function pushBackup(server: BackupServer): Promise<Json | null> {
     await pullBackup(server);
   }
   return answer;
-}
-
-/**
- * A list is sent whole: what the phone has given up of it for room is put back from the slot, which goes on holding it.
- * Where the slot has changed since, it refuses what is sent.
- */
-async function complete(
-  server: BackupServer,
-  { keys, officialAt }: Exchange,
-  changes: Map<Key, Change>,
-): Promise<void> {
-  const lacking = [...changes].filter(([key, { rows }]) =>
-    lacks(key, rows, exchangedIn(readMarks(keys[key]?.rows ?? ""))),
-  );
-  if (!lacking.length) return;
-  const { collections } = await server.pull({ since: "", officialSince: officialAt ?? "" });
-  for (const [key, change] of lacking) {
-    const slot = rowsOf(isObject(collections) ? collections[key] : null, formOf(key));
-    if (!slot) continue;
-    const rows = completed(key, change.rows, slot);
-    changes.set(key, { ...change, rows, value: fromRows(rows, formOf(key)) });
-  }
 }
 
 /** Whether the phone holds anything that the signed-in user's slot does not. */
@@ -216,7 +191,10 @@ function noteSent(user: string, before: Exchange, changes: Map<Key, Change>, { a
   for (const [key, { rows, print }] of changes) {
     if (key !== "categories") {
       const last = exchangedIn(readMarks(keys[key]!.rows));
-      keys[key] = { ...keys[key]!, rows: marksText(marksOf(key, rows, last)), same: print };
+      const marks = marksOf(key, rows, last);
+      // the slot goes on holding messages that the phone has given up
+      const held = isNeverDeleted(key) ? readMarks(keys[key]!.rows) : [];
+      keys[key] = { ...keys[key]!, rows: marksText(new Map([...held, ...marks])), same: print };
     }
   }
   saveExchange(user, { ...before, keys, at: typeof at === "string" ? at : null });
