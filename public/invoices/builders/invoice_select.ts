@@ -72,7 +72,7 @@ function start(): void {
   document.addEventListener("click", ({ target }) => {
     if (!(target as Element).closest("#itemsWrap")) showLineActions(-1);
   });
-  setTimeout(settle, SETTLE_MS);
+  requestAnimationFrame(() => setTimeout(settle, SETTLE_MS));
 }
 
 startScreen(start);
