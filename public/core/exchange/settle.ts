@@ -26,8 +26,7 @@ const UNSETTLED = "pelmaro_unsettled";
 
 /** To be stored in one step with what an exchange brings; `conflicts` where both phones had changed the accounts. */
 export const noteUnsettled = (conflicts: Conflicts | null): boolean =>
-  (!conflicts && !!AppDB.get(UNSETTLED)) ||
-  AppDB.put(UNSETTLED, { conflicts }, { refused: "", keepPictures: true });
+  (!conflicts && !!AppDB.get(UNSETTLED)) || AppDB.put(UNSETTLED, { conflicts }, { refused: "" });
 
 /**
  * Brings the accounts up to date after an exchange. A payment and its row in the ledger are records of their own, which

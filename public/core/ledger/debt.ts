@@ -81,7 +81,8 @@ export function jobEffectivePaid(customerId: unknown, jobId: unknown): Paid {
 
 /**
  * What is paid and forgiven on an invoice. Under a job never more is left of it than of the job: what came in on the
- * job itself, such as a deposit taken before the invoice was written, is not to be paid again.
+ * job itself, such as a deposit taken before the invoice was written, or beyond the worth of another of its invoices, is
+ * not to be paid again.
  */
 export function paidOnInvoice(invoice: Invoice): Paid {
   const { paid, discount } = paidOnRef(invoiceOwner(invoice), "invoice", invoice.id);
@@ -91,9 +92,8 @@ export function paidOnInvoice(invoice: Invoice): Paid {
   const left = (total: number, sums: Paid) => Math.max(0, total - sums.paid - sums.discount);
   const whole = debtOfJob(job);
   const settled = Math.max(0, left(invoiceWorth(invoice), { paid, discount }) - left(whole.charged, whole));
-  const onJob = paidOnRef(job.customerId, "job", job.id);
-  const money = Math.min(settled, onJob.paid);
-  return { paid: paid + money, discount: discount + Math.min(settled - money, onJob.discount) };
+  const money = Math.min(settled, whole.paid - paid);
+  return { paid: paid + money, discount: discount + Math.min(settled - money, whole.discount - discount) };
 }
 
 export function invoicePaidAmount(invoice?: Invoice | null): number {
