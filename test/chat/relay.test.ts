@@ -304,7 +304,7 @@ test("who reads nothing costs no memory, and gets everything once he reads", asy
   lazy.socket.on("error", () => {});
   lazy.socket.pause();
   reza.send({ type: "msg", id: "m", to: "lazy" });
-  for (let n = 0; n < 30; n++) reza.send({ type: "edit", id: "m", to: "lazy", more: fileData });
+  for (let n = 0; n < 100; n++) reza.send({ type: "edit", id: "m", to: "lazy", text: fileData });
   reza.send({ type: "ping" });
   await reza.take({ type: "pong" });
   lazy.socket.resume();
