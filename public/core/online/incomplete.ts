@@ -21,7 +21,7 @@ const REFUSED_TOLD = "pelmaro_backup_refused_told";
 
 /** Hears how each sending has ended. A code, or a server that can't be reached, is nothing for the user. */
 export function noteRefusal(error?: unknown): void {
-  if (error === undefined) takeText(REFUSED);
+  if (error === undefined) for (const key of [REFUSED, REFUSED_TOLD]) takeText(key);
   else if (!isPassing(error) && /[آ-ی]/.test(messageOf(error))) setText(REFUSED, messageOf(error));
 }
 
