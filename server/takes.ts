@@ -150,8 +150,8 @@ export const FRAMES = {
 
 /** What one account may keep on the servers. Whoever has more is refused, and his phone keeps what it has. */
 export const MOST_KEPT = {
-  /** Bytes of the backup slot: a phone's whole store holds some ten million. */
-  backup: 64_000_000,
+  /** Bytes of the backup slot: a phone's whole store holds some ten million, and what it gave up for room stays here. */
+  backup: 100_000_000,
   /** Characters of uploaded photos and videos. */
   media: 200_000_000,
   /** Bytes of all the workshops that he has founded. */

@@ -1,5 +1,6 @@
 import { Refusal } from "../fields.ts";
 import { MOST_KEPT } from "../takes.ts";
+import { withHeld } from "./given-up.ts";
 import { now, type Router } from "./http.ts";
 import { jsonChunks, toBytes } from "./json-reader.ts";
 import type { Raw } from "./records.ts";
@@ -17,7 +18,8 @@ export function backupRoutes({ signedIn }: Router, { users, official }: PackStor
     const categories = collections.get("categories");
     collections.delete("categories");
     const stored = slot?.collections ?? new Map<string, Raw>();
-    const changed = new Map([...collections].filter(([key, text]) => !stored.get(key)?.equals(text)));
+    const whole = [...collections].map(([key, text]) => [key, withHeld(key, text, stored.get(key))] as const);
+    const changed = new Map(whole.filter(([key, text]) => !stored.get(key)?.equals(text)));
     const grows = sizeOf(changed) > sizeOf(new Map([...stored].filter(([key]) => changed.has(key))));
     if (grows && sizeOf(new Map([...stored, ...changed])) > MOST_KEPT.backup)
       throw new Refusal(TOO_LARGE, 413);
