@@ -15,8 +15,11 @@ import { editPayment, savePayment } from "../../public/core/receipts.ts";
 import { enterWorkshop, exchange } from "../../public/core/social/team-exchange.ts";
 import { hasExchanged } from "../../public/core/social/team-state.ts";
 import { AppTrash } from "../../public/core/trash/trash.ts";
+import { accountOf } from "../../public/core/workers/account.ts";
+import { saveWorkSettings } from "../../public/core/workers/another-day.ts";
 import { plainDay, removeDayOf, storeDay } from "../../public/core/workers/days.ts";
 import { addBonusOrPenalty, payWorker, removeMoney } from "../../public/core/workers/payments.ts";
+import { workSettings } from "../../public/core/workers/work-settings.ts";
 import { generator } from "../random.ts";
 import { phone, seed } from "../store.ts";
 
@@ -189,7 +192,16 @@ async function play(pair: Pair, number: number, log: string[], sharesDays: boole
 
   const operations: Record<string, () => unknown> = {
     newCustomer: () => AppDB.append("customers", { id: `c${++made}`, name: `c${made}`, phone: "" }),
-    newWorker: () => AppDB.append("workers", { id: `w${++made}`, name: `w${made}`, wage: 100 }),
+    newWorker: () =>
+      AppDB.append("workers", {
+        ...{ id: `w${++made}`, name: `w${made}`, wage: 100 },
+        workSettings: workSettings(),
+      }),
+    anotherDay: () =>
+      saveWorkSettings(
+        { standardDayHours: 6 + below(4), otMode: "daily", otHourlyRate: 0 },
+        below(2) ? "now" : "start",
+      ),
     newJob: () => {
       const id = `j${++made}`;
       const job: Job = {
@@ -359,9 +371,12 @@ function stateOf(withDays: boolean): unknown {
     ...Object.fromEntries(keys.map((key) => [key, byId(AppDB.list(key))])),
     ...(withDays &&
       Object.fromEntries(
-        AppDB.list("workers").map(({ id }) => [
-          id,
-          held.map((kind) => byId(AppDB.anyList(`worker${kind}_${id}`) as object[])),
+        AppDB.list("workers").map((worker) => [
+          worker.id,
+          [
+            accountOf(worker),
+            ...held.map((kind) => byId(AppDB.anyList(`worker${kind}_${worker.id}`) as object[])),
+          ],
         ]),
       )),
   };

@@ -86,7 +86,7 @@ const TOGETHER: Readonly<Record<string, readonly (readonly string[])[]>> = {
     ] as const),
   ]),
   ledger: [["voided", "voidReason"]],
-  workers: groupsOf<Worker>()(["payType", "wage", "earlierPay"], ["sortOrder"]),
+  workers: groupsOf<Worker>()(["payType", "wage", "earlierPay", "workSettings"], ["sortOrder"]),
 };
 
 /** Here all fields without a group of their own are one part too: a row of the ledger counts or not, whatever it says. */
