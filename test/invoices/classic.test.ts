@@ -216,7 +216,7 @@ test("a draft takes over a seller and a card put right in the settings, and keep
   await page.fill("#payCard", "5022");
   await page.click("#viewBtn");
   await page.waitForURL(/invoice_view/);
-  assert.match((await page.textContent("#doc"))!, /برق نور.*کارت: 5022\s*حساب: 777/s);
+  await page.locator("#doc", { hasText: /برق نور.*کارت: 5022\s*حساب: 777/s }).waitFor();
 });
 
 test("a draft of an older version, which lacks later fields, goes on in the modern builder", async () => {

@@ -9,7 +9,7 @@ import { byId } from "../../ui/dom.ts";
 import { onLongPress } from "../../ui/long-press.ts";
 import { closeSheet, openSheets } from "../../ui/sheets.ts";
 import { dropDraft, keepDraft, openInvoice } from "./draft.ts";
-import { drawPage, renderPage, showLineActions } from "./main-view.ts";
+import { renderPage, showLineActions } from "./main-view.ts";
 import { loadSheets, withSheets } from "./on-demand.ts";
 import { currentRecord, hasLines, leaveForList, onRender, page, render } from "./page.ts";
 
@@ -39,13 +39,14 @@ function goBack() {
 function takeFreeNumber(): void {
   const { nextNum } = page.settings;
   page.settings = withFreeNumber(page.settings);
+  if (page.settings.nextNum === nextNum) return;
   if (page.form.number === nextNum) page.form.number = page.settings.nextNum;
+  render();
 }
 
 /** What the page needs once it stands, and neither its first frame nor the first tap waits for. */
 function settle(): void {
   if (!page.stored) takeFreeNumber();
-  render();
   loadSheets();
 }
 
@@ -56,7 +57,7 @@ function start(): void {
   Object.assign(page, openInvoice(query), { settings: loadSettings() });
   onRender(renderPage);
   publish("render", render);
-  drawPage();
+  render();
 
   const actions = {
     invSaveBtn: withSheets(({ openSaveMenu }) => openSaveMenu()),

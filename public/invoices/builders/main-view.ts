@@ -26,7 +26,7 @@ function partyText(): unknown {
   return html`<bdi>${alias}</bdi>${real ? html` (<bdi>${customerName}</bdi>)` : ""}`;
 }
 
-export function drawPage(): void {
+function drawPage(): void {
   const { form } = page;
   draw(
     html`
