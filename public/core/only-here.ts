@@ -1,4 +1,4 @@
-import { postsToSend } from "./community/unsent.ts";
+import { deletionsToSend, postsToSend } from "./community/unsent.ts";
 import { AppDB } from "./db.ts";
 import { exchangedWith, getActiveId } from "./social/team-state.ts";
 import { hasRecords, loadWorkersList } from "./workers/store.ts";
@@ -11,7 +11,7 @@ const KINDS: readonly (readonly [name: string, isThere: () => boolean])[] = [
   ["تنظیمات فاکتور", () => Object.keys(AppDB.get("invoiceSettings") ?? {}).length > 0],
   ["پرسش و پاسخ", () => AppDB.list("pelmaro_qa_v2").length > 0],
   ["نمونه کارهایی که هنوز فرستاده نشده", () => postsToSend().length > 0],
-  ["حذف نمونه کارها که هنوز به سرور نرسیده", () => AppDB.list("deletedPosts").some(({ sent }) => !sent)],
+  ["حذف نمونه کارها که هنوز به سرور نرسیده", () => deletionsToSend().length > 0],
 ];
 
 export const onlyHere = (): string[] => KINDS.filter(([, isThere]) => isThere()).map(([name]) => name);
