@@ -20,3 +20,39 @@ test("the contact page goes back to where the user came from, or else home", asy
   await first.getByRole("button", { name: "بازگشت", exact: true }).click();
   await first.waitForURL(/app\.html$/);
 });
+
+test("as the privacy page says, a phone that is not signed in sends nothing", async () => {
+  const customers = [{ id: "c1", name: "رضا", phone: "0912" }];
+  const store = {
+    customers,
+    postsToSend: [{ id: "p" }],
+    portfolio: [{ id: "p" }],
+    chatWsUrl: "ws://localhost:1/",
+  };
+  const { page, errors } = await open("app", { store, bridge: false });
+  const sent: string[] = [];
+  page.on("request", (request) => {
+    const { pathname, search } = new URL(request.url());
+    // what everybody may see
+    const isAsked =
+      request.method() === "GET" && (!/\/api\//.test(pathname) || /\/online\/feed$/.test(pathname));
+    if (!isAsked || /c1|0912/.test(search)) sent.push(request.url());
+  });
+  page.on("websocket", (socket) => void sent.push(socket.url()));
+  for (const name of [
+    "app",
+    "chat",
+    "portfolio",
+    "friends",
+    "profile",
+    "item_view",
+    "workshop",
+    "test-ready",
+  ]) {
+    await page.goto(page.url().replace(/[\w-]+\.html.*/, `${name}.html`));
+    await page.waitForTimeout(700);
+    await page.clock.runFor(21_000);
+    await page.evaluate(() => void dispatchEvent(new Event("online")));
+  }
+  assert.deepEqual([sent, errors], [[], []]);
+});
