@@ -8,6 +8,7 @@ import {
   WAITS_FOR_ROOM,
 } from "../core/online/incomplete.ts";
 import { PelmaroOnline } from "../core/online/online.ts";
+import { SHUT_OUT } from "../core/social/guest.ts";
 import { hasSignInEnded } from "../core/social/profile.ts";
 import { openPage } from "./links.ts";
 import { type Note, showNote } from "./note.ts";
@@ -25,6 +26,14 @@ const NOTES: readonly ({ id: string; isDue(): boolean } & Note)[] = [
     label: "ورود دوباره",
     act: () => openPage("login"),
     closed: () => setText(ENDED_TOLD, "1"),
+  },
+  {
+    id: "shutOut",
+    isDue: () => getText(SHUT_OUT) === "1",
+    text: "دیگر عضو کارگاه مشترک نیستی، یا کارگاه بسته شده است. آنچه روی این گوشی ثبت کنی به کسی نمیرسد. دادهٔ خودت در پشتیبانت مانده است.",
+    label: "بازگشت به دادهٔ خودم",
+    act: () => openPage("workshop"),
+    closed: () => setText(SHUT_OUT, "told"),
   },
   {
     id: "officialWaits",

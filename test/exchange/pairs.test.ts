@@ -425,7 +425,7 @@ function workshop(): Pair {
     },
     exchange: () =>
       user === "u_b" && !hasExchanged(team)
-        ? enterWorkshop(team, server, async () => {})
+        ? enterWorkshop(team, server, async () => ({ user, copy: "" }))
         : exchange(team, server),
   };
 }

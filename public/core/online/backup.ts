@@ -1,4 +1,4 @@
-import { BACKUP_KEYS, type BackupKey } from "../../common/backup-keys.ts";
+import type { BackupKey } from "../../common/backup-keys.ts";
 import { messageOf } from "../../common/errors.ts";
 import { idText } from "../../common/ids.ts";
 import type { Json } from "../../common/json.ts";
@@ -18,11 +18,13 @@ import { settleExchange } from "../exchange/settle.ts";
 import { ACCOUNT_KEYS, LEDGER_VERSION } from "../ledger/keys.ts";
 import { ledgerVersion, migrateIfNeeded } from "../ledger/migration.ts";
 import { isAdmin } from "../role.ts";
+import { GUEST } from "../social/guest.ts";
 import { accountId, getSession } from "../social/session.ts";
 import { gatherOldPayments } from "../workers/payments.ts";
 import {
   claimPhone,
   type Exchange,
+  exchangedKeys,
   exchangeOf,
   formOf,
   isApart,
@@ -48,7 +50,7 @@ const MOST_ROUNDS = 3;
 function signedInUser(): string {
   const user = accountId();
   // another open page may have written it
-  AppDB.invalidate("pelmaro_online_exchange");
+  for (const key of ["pelmaro_online_exchange", GUEST]) AppDB.invalidate(key);
   claimPhone(user);
   return user;
 }
@@ -84,7 +86,7 @@ const isWhole = (exchange: Exchange): boolean => !hasLost(exchange) && !missedKe
 
 /** Records have gone since without anybody deleting them. */
 const hasLost = ({ keys }: Exchange): boolean =>
-  BACKUP_KEYS.some((key) => {
+  exchangedKeys().some((key) => {
     const { rows = "", lost = 0 } = keys[key] ?? {};
     return timesLost(key) > lost || (rows !== "" && present(key).text === null);
   });
@@ -146,7 +148,7 @@ export function waitsForRoom(): boolean {
   return !exchange || missedKeys(exchange).length > 0;
 }
 
-const missedKeys = ({ keys }: Exchange): BackupKey[] => BACKUP_KEYS.filter((key) => keys[key]?.missed);
+const missedKeys = ({ keys }: Exchange): BackupKey[] => exchangedKeys().filter((key) => keys[key]?.missed);
 
 const isChanged = ({ keys }: Exchange, key: Key): boolean => {
   const { print } = present(key);
@@ -164,7 +166,7 @@ let offered = "";
 
 function unsent({ keys }: Exchange): Map<Key, Change> {
   const changes = new Map<Key, Change>();
-  for (const key of mayPublish() ? ([...BACKUP_KEYS, "categories"] as const) : BACKUP_KEYS) {
+  for (const key of mayPublish() ? ([...exchangedKeys(), "categories"] as const) : exchangedKeys()) {
     const known = keys[key];
     const { print } = present(key);
     // what the phone has not received yet is not written over

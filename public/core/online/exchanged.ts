@@ -5,6 +5,7 @@ import { own } from "../../common/own.ts";
 import { AppDB } from "../db.ts";
 import { contentMark, type Marks, marksText, readMarks, rowMark } from "../exchange/marks.ts";
 import { type Form, type Rows, rowsOf } from "../exchange/rows.ts";
+import { isPutAside } from "../social/guest.ts";
 import type { StoredValues } from "../stored-keys.ts";
 import { storedText } from "../whole-store.ts";
 
@@ -32,6 +33,8 @@ export interface Exchange {
   keys: Partial<Record<Key, ExchangedKey>>;
 }
 
+export const NOTHING: ExchangedKey = { rows: "", apart: "", same: "" };
+
 declare module "../stored-keys.ts" {
   interface StoredValues {
     /** By user id; `user` is who was signed in last. */
@@ -54,6 +57,22 @@ export const exchangeOf = (user: string): Exchange | undefined => own(stored().u
 
 export const saveExchange = (user: string, exchange: Exchange): boolean =>
   AppDB.putAny(STATE, { user, users: { ...stored().users, [user]: exchange } }, { refused: "" });
+
+/** What the slot and the phone exchange now. */
+export const exchangedKeys = (): BackupKey[] => BACKUP_KEYS.filter((key) => !isPutAside(key));
+
+/** What was last exchanged of these keys: it is put aside and comes back with their records. */
+export const exchangedOf = (user: string, keys: readonly Key[]): Exchange["keys"] =>
+  Object.fromEntries(keys.flatMap((key) => [[key, exchangeOf(user)?.keys[key]] as const]));
+
+/** The text of what was exchanged once these keys have come back: the next exchange brings what the slot got since. */
+export function withExchanged(user: string, back: Exchange["keys"]): string {
+  const { users, user: last } = stored();
+  const exchange = exchangeOf(user) ?? { at: null, officialAt: null, keys: {} };
+  const missed = Object.entries(back).map(([key, known]) => [key, { ...NOTHING, ...known, missed: true }]);
+  const keys = { ...exchange.keys, ...Object.fromEntries(missed) };
+  return JSON.stringify({ user: last, users: { ...users, [user]: { ...exchange, keys } } });
+}
 
 /** The stored text of a key with its fingerprint, which is worked out once for each text. */
 export function present(key: Key): { text: string | null; print: string } {

@@ -22,6 +22,7 @@ import { fromRows, type Rows, rowsOf, sameRows } from "../exchange/rows.ts";
 import { noteUnsettled } from "../exchange/settle.ts";
 import { ACCOUNT_KEYS, isAccountKey, versionOfJoined } from "../ledger/keys.ts";
 import { withinShare } from "../others-texts.ts";
+import { isPutAside } from "../social/guest.ts";
 import { hasRecords } from "../workers/store.ts";
 import {
   type Exchange,
@@ -30,6 +31,7 @@ import {
   formOf,
   isApart,
   type Key,
+  NOTHING,
   present,
   presentRows,
   saveExchange,
@@ -43,8 +45,6 @@ const GROUPS: readonly (readonly Key[])[] = [
 ];
 
 const DOCUMENTS: readonly Key[] = ["jobs", "savedInvoices", "payments"];
-
-const NOTHING: ExchangedKey = { rows: "", apart: "", same: "" };
 
 /**
  * What becomes of the phone's price list when an official one arrives. Who may publish has changes of his own in it; an
@@ -90,6 +90,11 @@ export function takeBackup(user: string, answer: Json, since: string, list: Offi
     const slot = isObject(answer.collections) ? answer.collections : {};
     const isOlder = before.at !== null && (at === null || at < before.at);
     for (const group of GROUPS) {
+      if (group.some(isPutAside)) {
+        // his own books get it when they are back on the phone
+        for (const key of group) keys[key] = { ...NOTHING, ...keys[key], missed: true };
+        continue;
+      }
       take(
         group.map((key) => join(key, Object.hasOwn(slot, key) ? slot[key] : null, keys[key], { isOlder })),
       );
