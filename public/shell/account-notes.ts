@@ -2,6 +2,7 @@ import { messageOf } from "../common/errors.ts";
 import { getText, setText, takeText } from "../common/texts.ts";
 import { INCOMPLETE, OFFICIAL_WAITS, WAITS_FOR_ROOM } from "../core/online/incomplete.ts";
 import { PelmaroOnline } from "../core/online/online.ts";
+import { onlyElsewhere } from "../core/only-here.ts";
 import { hasSignInEnded } from "../core/social/profile.ts";
 import { openPage } from "./links.ts";
 import { type Note, showNote } from "./note.ts";
@@ -32,7 +33,7 @@ const NOTES: readonly ({ id: string; isDue(): boolean } & Note)[] = [
   {
     id: "backupWaits",
     isDue: () => getText(WAITS_FOR_ROOM) === "1",
-    text: "پشتیبان آنلاین منتظر جا است: حافظه گوشی پر است و اطلاعات گوشی دیگرت در آن جا نمیشود. تا آن وقت تغییرهای این گوشی هم فرستاده نمیشود. چند عکس قدیمی را حذف کن.",
+    text: "پشتیبان آنلاین منتظر جا است: حافظه گوشی پر است و اطلاعات گوشی دیگرت کامل در آن جا نمیشود. تا آن وقت شاید حسابها درست نباشد و بعضی تغییرهای این گوشی فرستاده نشود. چند عکس قدیمی را حذف کن.",
     label: "تهیه پشتیبان",
     act: toBackup,
     closed: () => setText(WAITS_FOR_ROOM, "told"),
@@ -40,7 +41,11 @@ const NOTES: readonly ({ id: string; isDue(): boolean } & Note)[] = [
   {
     id: "incompletePhone",
     isDue: () => getText(INCOMPLETE) !== "",
-    text: "مشتریها، کارها و حسابها از سرور برگشت. روزهای کاری و پرداخت نیروها، قراردادها، تنظیمات فاکتور و پرسشها فقط با پشتیبان کامل گوشی قبلی برمیگردد.",
+    get text() {
+      const names = onlyElsewhere();
+      const last = names.pop();
+      return `مشتریها، کارها و حسابها از سرور برگشت. ${names.join("، ")} و ${last} فقط با پشتیبان کامل گوشی قبلی برمیگردد. عکسها و فایلها روی همان گوشی میماند.`;
+    },
     label: "بازیابی پشتیبان",
     act: toBackup,
     closed: () => takeText(INCOMPLETE),

@@ -1,4 +1,4 @@
-import { BACKUP_KEYS } from "../../public/common/backup-keys.ts";
+import { SLOT_KEYS } from "../../public/common/backup-keys.ts";
 import { isObject } from "../../public/common/json.ts";
 import { withHeld } from "./given-up.ts";
 import { now, Refusal, type Router } from "./http.ts";
@@ -15,7 +15,7 @@ export function backupRoutes({ signedIn }: Router, { users, official, save }: Pa
     if ("since" in body && body.since !== (slot?.at ?? null)) throw new Refusal("SLOT_CHANGED", 409);
     const stored = slot?.collections;
     const changed = new Map<string, Raw>();
-    for (const key of BACKUP_KEYS) {
+    for (const key of SLOT_KEYS) {
       if (!Object.hasOwn(sent, key)) continue;
       const text = withHeld(key, Buffer.from(JSON.stringify(sent[key])), stored?.get(key));
       if (!stored?.get(key)?.equals(text)) changed.set(key, text);
@@ -43,6 +43,7 @@ export function backupRoutes({ signedIn }: Router, { users, official, save }: Pa
       ],
       ["officialAt", catalogue?.at ?? null],
       ["at", slot?.at ?? null],
+      ["keys", SLOT_KEYS],
     ]);
     return toBytes(jsonChunks(answer));
   });

@@ -9,6 +9,9 @@ export interface WorkSettings {
   otHourlyRate: number;
 }
 
+/** As long as the user has set nothing else. */
+export const USUAL_WORK: WorkSettings = { standardDayHours: 8, otMode: "daily", otHourlyRate: 0 };
+
 export function workSettings(): WorkSettings {
   const stored: Partial<WorkSettings> = AppDB.get("workSettings") ?? {};
   const hours = readNumber(stored.standardDayHours);
