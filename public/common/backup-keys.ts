@@ -9,7 +9,6 @@ export const BACKUP_KEYS = [
   "appChatThreads",
   "appChatMessages",
   "invoiceSettings",
-  "workSettings",
 ] as const;
 
 export type BackupKey = (typeof BACKUP_KEYS)[number];
@@ -18,4 +17,4 @@ export type BackupKey = (typeof BACKUP_KEYS)[number];
 export const SLOT_KEYS = [...BACKUP_KEYS, WORKER_RECORDS] as const;
 
 /** What a server that says nothing keeps none of. */
-export const LATER_KEYS: readonly string[] = ["invoiceSettings", "workSettings", WORKER_RECORDS];
+export const LATER_KEYS: readonly string[] = ["invoiceSettings", WORKER_RECORDS];

@@ -16,6 +16,8 @@ import { editPayment, savePayment } from "../../public/core/receipts.ts";
 import { enterWorkshop, exchange } from "../../public/core/social/team-exchange.ts";
 import { hasExchanged } from "../../public/core/social/team-state.ts";
 import { AppTrash } from "../../public/core/trash/trash.ts";
+import { accountOf } from "../../public/core/workers/account.ts";
+import { saveWorkSettings } from "../../public/core/workers/another-day.ts";
 import { plainDay, removeDayOf, storeDay } from "../../public/core/workers/days.ts";
 import {
   addBonusOrPenalty,
@@ -23,6 +25,7 @@ import {
   payWorker,
   removeMoney,
 } from "../../public/core/workers/payments.ts";
+import { workSettings } from "../../public/core/workers/work-settings.ts";
 import { generator } from "../random.ts";
 import { phone, seed } from "../store.ts";
 
@@ -202,7 +205,16 @@ async function play(pair: Pair, number: number, log: string[]): Promise<void> {
 
   const operations: Record<string, () => unknown> = {
     newCustomer: () => AppDB.append("customers", { id: `c${++made}`, name: `c${made}`, phone: "" }),
-    newWorker: () => AppDB.append("workers", { id: `w${++made}`, name: `w${made}`, wage: 100 }),
+    newWorker: () =>
+      AppDB.append("workers", {
+        ...{ id: `w${++made}`, name: `w${made}`, wage: 100 },
+        workSettings: workSettings(),
+      }),
+    anotherDay: () =>
+      saveWorkSettings(
+        { standardDayHours: 6 + below(4), otMode: "daily", otHourlyRate: 0 },
+        below(2) ? "now" : "start",
+      ),
     newJob: () => {
       const id = `j${++made}`;
       const job: Job = {
@@ -383,9 +395,12 @@ function stateOf(): unknown {
   return {
     ...Object.fromEntries(keys.map((key) => [key, byId(AppDB.list(key))])),
     ...Object.fromEntries(
-      AppDB.list("workers").map(({ id }) => [
-        id,
-        held.map((kind) => byId(AppDB.anyList(`worker${kind}_${id}`) as object[])),
+      AppDB.list("workers").map((worker) => [
+        worker.id,
+        [
+          accountOf(worker),
+          ...held.map((kind) => byId(AppDB.anyList(`worker${kind}_${worker.id}`) as object[])),
+        ],
       ]),
     ),
   };
@@ -417,7 +432,7 @@ function stores(start: (name: Name) => Json): (name: Name) => void {
 const session = (id: string) => ({ pelmaro_session: { token: "t", user: { id } }, ledgerVersion: 3 });
 
 function workshop(): Pair {
-  const teams = openTeams(folder);
+  const teams = openTeams(mkdtempSync(join(folder, "teams-")));
   const team = teams.create("u_a", "").id;
   teams.join("u_b", teams.mine("u_a").find(({ id }) => id === team)!.inviteCode);
   let user = "";

@@ -1,7 +1,6 @@
 import { isObject, type Json } from "../../common/json.ts";
 import type { Invoice, Job, Payment, Worker } from "../../common/records.ts";
 import type { InvoiceSettings } from "../invoices/settings.ts";
-import type { WorkSettings } from "../workers/work-settings.ts";
 
 /**
  * A record taken apart into what two phones can change without touching each other's change. A place names a part by
@@ -88,7 +87,7 @@ const TOGETHER: Readonly<Record<string, readonly (readonly string[])[]>> = {
     ] as const),
   ]),
   ledger: [["voided", "voidReason"]],
-  workers: groupsOf<Worker>()(["payType", "wage", "earlierPay"], ["sortOrder"]),
+  workers: groupsOf<Worker>()(["payType", "wage", "earlierPay", "workSettings"], ["sortOrder"]),
   invoiceSettings: groupsOf<InvoiceSettings>()(
     ["bizName", "bizNames", "bizNameIdx"],
     ["bizPhone", "bizPhones", "bizPhoneIdx"],
@@ -102,7 +101,6 @@ const TOGETHER: Readonly<Record<string, readonly (readonly string[])[]>> = {
     ["signatureData", "signatureSize", "signatureRot"],
     ["stampData", "stampSize", "stampRot"],
   ),
-  workSettings: groupsOf<WorkSettings>()(["standardDayHours"], ["otMode", "otHourlyRate"]),
 };
 
 /** Here all fields without a group of their own are one part too: a row of the ledger counts or not, whatever it says. */

@@ -49,7 +49,6 @@ const FORMS: Partial<Record<Key, Form>> = {
   myProfile: "record",
   appChatMessages: "lists",
   invoiceSettings: "single",
-  workSettings: "single",
 };
 
 export const formOf = (key: Key): Form => FORMS[key] ?? "list";

@@ -28,7 +28,6 @@ import { editableSettings } from "../invoices/edit-settings.ts";
 import { ACCOUNT_KEYS, isAccountKey, versionOfJoined } from "../ledger/keys.ts";
 import { withinShare } from "../others-texts.ts";
 import { hasRecords } from "../workers/store.ts";
-import { USUAL_WORK } from "../workers/work-settings.ts";
 import {
   apartForGood,
   type Exchange,
@@ -168,7 +167,6 @@ interface Join extends JoinedKey {
 /** What a phone holds without its user having chosen it gives way to what he has chosen on another. */
 const UNTOUCHED: Partial<Record<Key, () => object>> = {
   invoiceSettings: () => editableSettings({}),
-  workSettings: () => USUAL_WORK,
 };
 
 interface JoinOptions {
