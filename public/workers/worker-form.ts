@@ -96,9 +96,10 @@ const person = () => html`
 
 /** Who the user is stands in his profile: what was typed here would not stay. */
 const ownPerson = () => html`
+  <div class="field">
   <p><b><bdi>${draft.name}</bdi></b></p>
   <p class="muted">نام، شماره، سمت و عکس خودت از پروفایل میآید.</p>
-  <a class="btn-neutral wide" href=${pageAddress("profile")}>پروفایل من</a>`;
+  <a class="btn-neutral wide" href=${pageAddress("profile")}>پروفایل من</a></div>`;
 
 function saveWorker(): void {
   if (!draft.name.trim()) {
