@@ -75,9 +75,34 @@ test("a raise leaves settled days settled; a slip is put right for them too", as
   await setWage("۱۲۰۰۰۰۰", "از این به بعد");
   await card.getByText("تسویه").waitFor();
   const [worker] = await stored<Worker[]>("workers");
-  assert.deepEqual(worker?.earlierPay, [{ before: "2025-06-10", payType: "daily", wage: 1_000_000 }]);
+  assert.deepEqual(worker?.earlierPay, [
+    {
+      before: "2025-06-10",
+      payType: "daily",
+      wage: 1_000_000,
+      workSettings: { standardDayHours: 8, otMode: "daily", otHourlyRate: 0 },
+    },
+  ]);
   await setWage("۱۳۰۰۰۰۰", "برای همه روزهای قبل هم");
   await card.getByText("باید پرداخت شود ۶۰۰٬۰۰۰").waitFor();
+});
+
+test("who works for no wage yet is not settled, and a tap leads to the form", async () => {
+  const day = { id: "a_1", date: "2025-06-09", dayType: "full", mode: "day", hours: 8 };
+  const store = { workers: [{ ...ali, wage: 0 }], workerAttendance_w1: [day] };
+  const list = await open("workers", { store });
+  await list.page.locator(".worker-card").getByText("حقوق تعیین نشده").waitFor();
+  await list.page.locator(".worker-card").getByText("تعیین حقوق", { exact: true }).click();
+  await list.page.locator("#workerForm").waitFor();
+
+  const { page } = await open("worker_view", { query: "id=w1", store });
+  await page.locator(".balance").getByText("حقوق تعیین نشده").waitFor();
+  await page.getByText("تعیین حقوق", { exact: true }).click();
+  await page.locator("#workerForm").getByLabel("حقوق", { exact: true }).fill("۹۰۰۰۰۰");
+  await page.locator("#workerForm").getByText("ذخیره").click();
+  await page.locator("#paidFrom").getByText("برای همه روزهای قبل هم").click();
+  await page.locator(".balance").getByText("۹۰۰٬۰۰۰").waitFor();
+  assert.equal(await page.getByText("تعیین حقوق", { exact: true }).count(), 0);
 });
 
 test("a day is recorded with its job, changed and removed; the same day is not paid twice", async () => {
