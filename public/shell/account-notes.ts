@@ -1,6 +1,12 @@
 import { messageOf } from "../common/errors.ts";
 import { getText, setText, takeText } from "../common/texts.ts";
-import { INCOMPLETE, OFFICIAL_WAITS, WAITS_FOR_ROOM } from "../core/online/incomplete.ts";
+import {
+  INCOMPLETE,
+  OFFICIAL_WAITS,
+  refusalTold,
+  untoldRefusal,
+  WAITS_FOR_ROOM,
+} from "../core/online/incomplete.ts";
 import { PelmaroOnline } from "../core/online/online.ts";
 import { hasSignInEnded } from "../core/social/profile.ts";
 import { openPage } from "./links.ts";
@@ -36,6 +42,16 @@ const NOTES: readonly ({ id: string; isDue(): boolean } & Note)[] = [
     label: "تهیه پشتیبان",
     act: toBackup,
     closed: () => setText(WAITS_FOR_ROOM, "told"),
+  },
+  {
+    id: "backupRefused",
+    isDue: () => untoldRefusal() !== "",
+    get text() {
+      return untoldRefusal();
+    },
+    label: "تهیه پشتیبان",
+    act: toBackup,
+    closed: refusalTold,
   },
   {
     id: "incompletePhone",
