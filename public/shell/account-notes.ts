@@ -8,6 +8,7 @@ import {
   WAITS_FOR_ROOM,
 } from "../core/online/incomplete.ts";
 import { PelmaroOnline } from "../core/online/online.ts";
+import { onlyElsewhere } from "../core/only-here.ts";
 import { SHUT_OUT } from "../core/social/guest.ts";
 import { hasSignInEnded } from "../core/social/profile.ts";
 import { openPage } from "./links.ts";
@@ -47,7 +48,7 @@ const NOTES: readonly ({ id: string; isDue(): boolean } & Note)[] = [
   {
     id: "backupWaits",
     isDue: () => getText(WAITS_FOR_ROOM) === "1",
-    text: "پشتیبان آنلاین منتظر جا است: حافظه گوشی پر است و اطلاعات گوشی دیگرت در آن جا نمیشود. تا آن وقت تغییرهای این گوشی هم فرستاده نمیشود. چند عکس قدیمی را حذف کن.",
+    text: "پشتیبان آنلاین منتظر جا است: حافظه گوشی پر است و اطلاعات گوشی دیگرت کامل در آن جا نمیشود. تا آن وقت شاید حسابها درست نباشد و بعضی تغییرهای این گوشی فرستاده نشود. چند عکس قدیمی را حذف کن.",
     label: "تهیه پشتیبان",
     act: toBackup,
     closed: () => setText(WAITS_FOR_ROOM, "told"),
@@ -65,7 +66,11 @@ const NOTES: readonly ({ id: string; isDue(): boolean } & Note)[] = [
   {
     id: "incompletePhone",
     isDue: () => getText(INCOMPLETE) !== "",
-    text: "مشتریها، کارها و حسابها از سرور برگشت. روزهای کاری و پرداخت نیروها، قراردادها، تنظیمات فاکتور و پرسشها فقط با پشتیبان کامل گوشی قبلی برمیگردد.",
+    get text() {
+      const names = onlyElsewhere();
+      const last = names.pop();
+      return `مشتریها، کارها و حسابها از سرور برگشت. ${names.join("، ")} و ${last} فقط با پشتیبان کامل گوشی قبلی برمیگردد. عکسها و فایلها روی همان گوشی میماند.`;
+    },
     label: "بازیابی پشتیبان",
     act: toBackup,
     closed: () => takeText(INCOMPLETE),

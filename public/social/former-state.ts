@@ -1,6 +1,7 @@
 import { COLLECTIONS } from "../common/team-collections.ts";
 import { AppDB } from "../core/db.ts";
 import { exchangedOf, withExchanged } from "../core/online/exchanged.ts";
+import { keepsDays } from "../core/only-here.ts";
 import { GUEST, type Guest, guest, SHUT_OUT } from "../core/social/guest.ts";
 import { accountId } from "../core/social/session.ts";
 import { ACTIVE, EXCHANGED, TIMES } from "../core/social/team-state.ts";
@@ -66,7 +67,8 @@ export const hasOwnBooks = (): boolean =>
 /** Puts the user's own books aside before a workshop's take their place. */
 export async function keepOwn(): Promise<Guest> {
   const hasOthers =
-    AppDB.list("customerBonuses").length || AppDB.list("workers").some(({ id }) => hasRecords(id));
+    AppDB.list("customerBonuses").length ||
+    (!keepsDays() && AppDB.list("workers").some(({ id }) => hasRecords(id)));
   const kept = await copyOf(hasOthers ? {} : { inSlot: true });
   const old = AppDB.list(FORMER);
   const isNeeded = (one: FormerState) => !isOwn(one) || !one.inSlot;

@@ -4,6 +4,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { after, beforeEach, mock, test } from "node:test";
 import { openTeams } from "../../host/accounts/teams.ts";
+import { SLOT_KEYS } from "../../public/common/backup-keys.ts";
 import type { Json } from "../../public/common/json.ts";
 import { AppDB } from "../../public/core/db.ts";
 import { hasUnsent, pullBackup, pushBackup } from "../../public/core/online/backup.ts";
@@ -36,7 +37,7 @@ const ids = () => AppDB.list("customers").map(({ id }) => id);
 
 let slot: { collections: Json; at: string | null };
 const server = {
-  pull: async () => structuredClone(slot),
+  pull: async () => ({ ...structuredClone(slot), keys: SLOT_KEYS }),
   async push({ since, collections }: { since: string | null; collections: Json }) {
     if (since !== slot.at) throw new Error("SLOT_CHANGED");
     const at = new Date(Date.parse(slot.at ?? "2025-01-01") + 1).toISOString();
@@ -75,6 +76,9 @@ function take(name: string, records: Json = {}): void {
   seed(phones.get(name) ?? { ...session, ...records });
 }
 
+const crew = { workers: [{ id: "w", name: "کریم" }], workerAttendance_w: [{ id: "d", date: "2025-01-02" }] };
+const days = () => AppDB.list("workerAttendance_w").map(({ id }) => id);
+
 beforeEach(async () => {
   phones.clear();
   inHand = "";
@@ -84,7 +88,7 @@ beforeEach(async () => {
   teams.join("ali", teams.mine("boss").find(({ id }) => id === team)!.inviteCode);
   const data = customer("of the workshop");
   teams.apply("boss", team, { type: "upsert", collection: "customers", recordId: data.id, data });
-  take("first", { customers: [customer("own"), customer("deleted")], ledgerVersion: 4 });
+  take("first", { customers: [customer("own"), customer("deleted")], ledgerVersion: 4, ...crew });
   await backUp();
 });
 
@@ -116,7 +120,7 @@ test("a member's backup keeps his own books while he works in the workshop, and 
   take("first");
   await backUp();
   await leave();
-  assert.deepEqual(ids(), ["own", "deleted"], "at once, without a network");
+  assert.deepEqual([ids(), days()], [["own", "deleted"], ["d"]], "at once, without a network");
   await backUp();
   assert.deepEqual(
     [ids(), AppDB.list("customers")[0]!.notes, inSlot()],
@@ -143,8 +147,9 @@ for (const [loss, lose] of Object.entries(losses)) {
     lose();
     await backUp();
     assert.deepEqual([ids(), inSlot(), formerStates()], [["own", "deleted"], ["own", "deleted"], []]);
+    assert.deepEqual(days(), ["d"]);
     await enter();
-    assert.deepEqual(ids(), ["of the workshop"]);
+    assert.deepEqual([ids(), days()], [["of the workshop"], []]);
     await leave();
     assert.deepEqual(ids(), ["own", "deleted"]);
   });

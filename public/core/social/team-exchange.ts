@@ -9,6 +9,14 @@ import { isMarked, markOf } from "../exchange/marks.ts";
 import { reconcile } from "../exchange/reconcile.ts";
 import { holds, type Rows } from "../exchange/rows.ts";
 import { noteUnsettled, settleExchange } from "../exchange/settle.ts";
+import {
+  apartFrom,
+  OTHERS,
+  removeRecordsOfGone,
+  storeRecords,
+  withDaysOnce,
+  withListsOf,
+} from "../exchange/worker-records.ts";
 import { isGivenUp, withBodies, withStandIns } from "../given-up.ts";
 import { ACCOUNT_KEYS, isAccountKey, versionOfJoined } from "../ledger/keys.ts";
 import { migrateIfNeeded } from "../ledger/migration.ts";
@@ -19,15 +27,7 @@ import { SELF_WORKER_ID } from "../workers/self.ts";
 import { hasRecords } from "../workers/store.ts";
 import { GUEST, type Guest } from "./guest.ts";
 import { accountId } from "./session.ts";
-import {
-  fromMember,
-  fromTeam,
-  OTHERS,
-  presentRows,
-  records,
-  storeRecords,
-  withDaysOnce,
-} from "./team-records.ts";
+import { fromMember, fromTeam, presentRows, records } from "./team-records.ts";
 import {
   EXCHANGED,
   exchangedWith,
@@ -94,9 +94,10 @@ export async function exchange(
       if (known) await sendChanges(teamId, server);
       throw error;
     }
-    settleExchange();
+    const isSettled = settleExchange();
     const { count, isDone } = await sendChanges(teamId, server);
     sent += count;
+    if (isDone && !isSettled) throw new Error(NO_ROOM);
     if (isDone) return { ...answer, sent };
   }
   throw new Error(CHANGED_MEANWHILE);
@@ -137,7 +138,12 @@ export async function enterWorkshop(
 function clearBooks(): void {
   const self = AppDB.list("workers").filter(({ id }) => id === SELF_WORKER_ID);
   for (const key of COLLECTIONS) AppDB.putAny(key, key === "workers" ? self : [], OTHERS);
-  for (const key of ["ledgerVersion", "customerBonuses", ...storedKeys().filter(isOfWorker)])
+  for (const key of [
+    "ledgerVersion",
+    "customerBonuses",
+    "pelmaro_unsettled",
+    ...storedKeys().filter(isOfWorker),
+  ])
     AppDB.remove(key);
 }
 
@@ -164,13 +170,7 @@ function collectionsIn({ collections }: PullAnswer): Map<Collection, Rows> {
   const incoming = new Map(found);
   const workers = incoming.get("workers");
   const held = given[WORKER_RECORDS];
-  if (workers && Array.isArray(held)) {
-    const lists = rowsIn(held) as Map<string, Json>;
-    for (const [id, worker] of workers) {
-      const { id: _, ...records } = lists.get(id) ?? {};
-      workers.set(id, { ...(worker as Json), records });
-    }
-  }
+  if (workers && Array.isArray(held)) withListsOf(workers, rowsIn(held));
   return incoming;
 }
 
@@ -264,12 +264,9 @@ function join(key: Collection, other: Rows, { marks, lost = {} }: TeamState, hol
 function storeJoined({ key, list }: Join, holdsRecords: boolean): boolean {
   const before = new Set(records(key));
   if (key !== "workers") return store(key, before, list);
-  const ids = new Set(list.map(({ id }) => idText(id)));
-  for (const { id } of before) {
-    if (!ids.has(idText(id))) for (const prefix of ALL_WORKER_KEYS) AppDB.remove(prefix + idText(id));
-  }
-  const workers = list.map((one) => (before.has(one) || !holdsRecords ? one : storeRecords(one)));
-  return workers.every((one) => one !== null) && store(key, before, workers as Json[]);
+  removeRecordsOfGone(before, list);
+  const workers = holdsRecords ? storeRecords(list) : list;
+  return !!workers && store(key, before, workers);
 }
 
 function store(key: Collection, before: ReadonlySet<Json>, list: Json[]): boolean {
@@ -355,16 +352,15 @@ async function sendRow(
   row: Json | null,
   { since, state }: { since: string; state: TeamState },
 ): Promise<boolean> {
-  const { records: lists, ...data } = row ?? {};
+  const sent = row && apartFrom(row);
   const type = row ? ("upsert" as const) : ("delete" as const);
   try {
     if (collection === "workers" && state.withRecords) {
-      const held = row && { id: recordId, ...(lists as Json) };
-      await server.send(WORKER_RECORDS, { type, recordId, data: held }, since);
+      await server.send(WORKER_RECORDS, { type, recordId, data: sent?.lists ?? null }, since);
     }
     await server.send(
       collection,
-      { type, recordId, data: row && (collection === "workers" ? data : row) },
+      { type, recordId, data: sent && (collection === "workers" ? sent.worker : row) },
       since,
     );
     return true;
