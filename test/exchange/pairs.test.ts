@@ -11,8 +11,9 @@ import { AppDB } from "../../public/core/db.ts";
 import { changeJob } from "../../public/core/jobs/change.ts";
 import { logDay } from "../../public/core/jobs/day-log.ts";
 import { Accounting } from "../../public/core/ledger/accounting.ts";
+import { shareOf } from "../../public/core/ledger/share-out.ts";
 import { pullBackup, pushBackup } from "../../public/core/online/backup.ts";
-import { editPayment, savePayment } from "../../public/core/receipts.ts";
+import { editPayment, invoicePaidDisc, savePayment } from "../../public/core/receipts.ts";
 import { enterWorkshop, exchange } from "../../public/core/social/team-exchange.ts";
 import { hasExchanged } from "../../public/core/social/team-state.ts";
 import { AppTrash } from "../../public/core/trash/trash.ts";
@@ -193,6 +194,7 @@ async function play(pair: Pair, number: number, log: string[]): Promise<void> {
   const deleted = new Set<string>();
 
   const [customers, jobs] = [() => AppDB.list("customers"), () => AppDB.list("jobs")];
+  const invoices = () => AppDB.list("savedInvoices");
   const workers = () => AppDB.list("workers");
   const write = (key: "customers" | "workers", id = "") => {
     const field = name === "a" ? "note" : "role";
@@ -283,6 +285,39 @@ async function play(pair: Pair, number: number, log: string[]): Promise<void> {
       const change = { amount: 100 * (1 + below(9)), date: date(), method: "card", note: "" };
       if (payment) editPayment(payment.id, change);
     },
+    newInvoice: () => {
+      const job = below(4) ? pick(jobs()) : undefined;
+      const customerId = job?.customerId || pick(customers())?.id || "";
+      const id = `i${++made}`;
+      const invoice = {
+        id,
+        number: made,
+        customerId,
+        date: date(),
+        total: 100 * (1 + below(9)),
+        jobId: job?.id,
+      };
+      Accounting.saveInvoice(invoice, pick(["add", "replace", "keep"] as const));
+    },
+    editInvoice: () => {
+      const invoice = pick(invoices());
+      if (invoice) Accounting.saveInvoice({ ...invoice, total: 100 * (1 + below(9)) });
+    },
+    linkInvoice: () => {
+      const [invoice, job] = [pick(invoices()), pick(jobs())];
+      if (invoice && job)
+        Accounting.linkInvoiceByChoice(invoice.id, job.id, pick(["add", "replace", "keep"] as const)!);
+    },
+    payInvoice: () => {
+      const invoice = pick(invoices());
+      const remain = invoice ? invoicePaidDisc(invoice).remain : 0;
+      const customerId = invoice ? Accounting.invoiceOwner(invoice) : "";
+      if (!invoice || !remain || !AppDB.findById("customers", customerId)) return;
+      const share = shareOf("invoice", invoice.id, remain, 100 * (1 + below(9)));
+      const receipt = { amount: share.amount, date: date(), method: "cash", note: "" };
+      savePayment({ ...receipt, customerId, allocations: [share] });
+    },
+    deleteInvoice: () => AppTrash.softDeleteInvoice(pick(invoices())),
     deleteCustomer: () => AppTrash.softDeleteCustomer(pick(customers())),
     deleteJob: () => AppTrash.softDeleteJob(pick(jobs())),
     deletePayment: () => AppTrash.softDeletePayment(pick(AppDB.list("payments"))),
@@ -296,7 +331,7 @@ async function play(pair: Pair, number: number, log: string[]): Promise<void> {
     ...AppDB.list(`workerPayments_${id}`).map((paid) => `${id}/payments/${paid.id}`),
   ];
   const recordIds = () => [
-    ...(["customers", "jobs", "workers", "payments"] as const).flatMap((key) =>
+    ...(["customers", "jobs", "savedInvoices", "workers", "payments"] as const).flatMap((key) =>
       AppDB.list(key).map(({ id }) => `${key}/${id}`),
     ),
     ...workers().flatMap(ofWorker),
@@ -354,11 +389,7 @@ async function play(pair: Pair, number: number, log: string[]): Promise<void> {
     amounts.reduce<number>((total, one) => total + (one ?? 0), 0);
   for (const customer of customers() as Customer[]) {
     const isTheirs = ({ customerId }: { customerId?: string }) => customerId === customer.id;
-    const owed = sum(
-      jobs()
-        .filter(isTheirs)
-        .map(({ amount }) => amount),
-    );
+    const owed = Accounting.expectedChargeFromDocuments(customer);
     const paid = sum(
       AppDB.list("payments")
         .filter(isTheirs)
@@ -390,7 +421,7 @@ function stateOf(): unknown {
         .map((row): [string, unknown] => [String(row.id), ordered(row)])
         .sort(([a], [b]) => (a < b ? -1 : 1)),
     );
-  const keys = ["customers", "jobs", "payments", "workers", "ledger"] as const;
+  const keys = ["customers", "jobs", "savedInvoices", "payments", "workers", "ledger"] as const;
   const held = ["Attendance", "Payments", "Bonuses", "Penalties"] as const;
   return {
     ...Object.fromEntries(keys.map((key) => [key, byId(AppDB.list(key))])),
