@@ -363,7 +363,7 @@ async function play(pair: Pair, number: number, log: string[]): Promise<void> {
     ];
     log.push(`${name} ${does} ${changes.join(" ")}`);
   }
-  for (const one of ["a", "b", "a", "b", "a", "b"] as const) {
+  for (const one of ["a", "b", "a", "b", "a", "b", "a", "b"] as const) {
     pair.take(one);
     await pair.exchange();
   }
