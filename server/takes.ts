@@ -1,4 +1,4 @@
-import { BACKUP_KEYS } from "../public/common/backup-keys.ts";
+import { SLOT_KEYS } from "../public/common/backup-keys.ts";
 import { FIELDS } from "../public/common/chat-content.ts";
 import {
   type Fields,
@@ -72,7 +72,7 @@ export const ROUTES = {
   "POST /online/backup/push": {
     since: optional((value) => (value === null ? null : time(value))),
     // the price list is the administrator's
-    collections: valuesOf([...BACKUP_KEYS, "categories"]),
+    collections: valuesOf([...SLOT_KEYS, "categories"]),
   },
   "GET /online/backup/pull": { since: time, officialSince: time },
 

@@ -17,7 +17,7 @@ import { normalizeDayAssignments } from "../core/jobs/workdays.ts";
 import { fixedPayOf } from "../core/jobs/workers-pay.ts";
 import { assignmentOf, byTheHour, type WorkerRow, WorklogForm } from "../core/jobs/worklog-rows.ts";
 import { DAY_END, DAY_START, hoursBetween } from "../core/workers/attendance.ts";
-import { loadWorkersList, workerNames } from "../core/workers/store.ts";
+import { loadWorkersList, workerNamer } from "../core/workers/store.ts";
 import { confirmSecondDays } from "../sheets/second-day.ts";
 import { byId, typedIn } from "../ui/dom.ts";
 import { dot } from "../ui/dotted.ts";
@@ -175,11 +175,10 @@ function removalQuestion(job: Job, day: WorkDay): string {
 function dayList(job: Job): unknown {
   const days = newestFirst(ensureWorkDays(job), ({ date }) => date);
   if (!days.length) return html`<p class="muted">هنوز روزی ثبت نشده</p>`;
-  const names = workerNames();
+  const nameOf = workerNamer();
   return days.map((day) => {
     const workers = normalizeDayAssignments(day).map(
-      (one, i) =>
-        html`${i ? "، " : ""}<bdi>${names.get(one.workerId) || one.workerName || "نیرو"}</bdi> ${presence(one)}`,
+      (one, i) => html`${i ? "، " : ""}<bdi>${nameOf(one)}</bdi> ${presence(one)}`,
     );
     return html`<div class="row spread ruled">
       <div><b>${formatIsoFa(day.date)}</b>

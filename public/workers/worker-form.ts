@@ -14,11 +14,13 @@ import {
   workedDaysOf,
 } from "../core/workers/pay-history.ts";
 import { PAY_TYPES } from "../core/workers/pay-types.ts";
+import { isSelfWorker } from "../core/workers/self.ts";
 import { dialled, orderedWorkers, saveWorkers } from "../core/workers/store.ts";
 import { workSettings } from "../core/workers/work-settings.ts";
 import { type PersonPhotoLook, personPhotoField } from "../media/person-photo.ts";
 import { coverScale } from "../media/transform/placement.ts";
 import { sinceWhenSheet } from "../sheets/since-when.ts";
+import { pageAddress } from "../shell/links.ts";
 import { cancelButton, formSheet } from "../ui/drawn-sheet.ts";
 import { field, moneyField, phonesField, selectField } from "../ui/fields.ts";
 
@@ -85,16 +87,26 @@ const sheet = formSheet("workerForm", () => {
   return {
     title: edited ? "ویرایش نیرو" : "نیروی جدید",
     body: html`
-      ${personPhotoField(draft, "photo", photoLook(), sheet.draw)}
-      ${field("نام", draft, "name", { placeholder: "نام و نام خانوادگی *" })}
-      ${phonesField("شماره تماس", draft.phones, "09...")}
-      ${field("سمت", draft, "role", { placeholder: "سمت / تخصص (مثلاً سیمکش)" })}
+      ${edited && isSelfWorker(edited) ? ownPerson() : person()}
       ${selectField("نوع حقوق", draft, "payType", PAY_LABELS, { hint: hint ?? nothing })}
       ${moneyField("حقوق", draft, "wage", { placeholder })}
       ${field("توضیحات", draft, "note", { lines: 2 })}`,
     actions: html`<button class="btn-primary" type="button" @click=${saveWorker}>ذخیره</button> ${cancelButton()}`,
   };
 });
+
+const person = () => html`
+  ${personPhotoField(draft, "photo", photoLook(), sheet.draw)}
+  ${field("نام", draft, "name", { placeholder: "نام و نام خانوادگی *" })}
+  ${phonesField("شماره تماس", draft.phones, "09...")}
+  ${field("سمت", draft, "role", { placeholder: "سمت / تخصص (مثلاً سیمکش)" })}`;
+
+/** Who the user is stands in his profile: what was typed here would not stay. */
+const ownPerson = () => html`
+  <div class="field">
+  <p><b><bdi>${draft.name}</bdi></b></p>
+  <p class="muted">نام، شماره، سمت و عکس خودت از پروفایل میآید.</p>
+  <a class="btn-neutral wide" href=${pageAddress("profile")}>پروفایل من</a></div>`;
 
 function saveWorker(): void {
   if (!draft.name.trim()) {

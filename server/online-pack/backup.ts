@@ -1,3 +1,4 @@
+import { SLOT_KEYS } from "../../public/common/backup-keys.ts";
 import { Refusal } from "../fields.ts";
 import { MOST_KEPT } from "../takes.ts";
 import { withHeld } from "./given-up.ts";
@@ -43,6 +44,7 @@ export function backupRoutes({ signedIn }: Router, { users, official }: PackStor
       ],
       ["officialAt", catalogue?.at ?? null],
       ["at", slot?.at ?? null],
+      ["keys", SLOT_KEYS],
     ]);
     return toBytes(jsonChunks(answer));
   });

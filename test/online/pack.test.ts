@@ -77,11 +77,16 @@ test("a push replaces the keys it holds; only an administrator publishes the pri
   assert.equal(existsSync(pack.path), false);
   const phone = pack.as(reza);
   const empty = { ok: true, collections: {}, officialCategories: [], officialAt: null, at: null };
-  assert.deepEqual((await phone.get("backup/pull")).body, empty);
+  const { keys, ...first } = (await phone.get("backup/pull")).body;
+  assert.deepEqual(first, empty);
 
   const customers = [{ id: "c1", name: 'بهار "نو" \\ \n' }];
   await phone.post("backup/push", { collections: { customers, jobs: [1], categories: [1], secret: 1 } });
   await phone.post("backup/push", { collections: { jobs: null } });
+  // a phone sends all that the server says it keeps
+  const each = Object.fromEntries(keys.map((key: string) => [key, [key]]));
+  await pack.as(sara).post("backup/push", { collections: each });
+  assert.deepEqual((await pack.as(sara).get("backup/pull")).body.collections, each);
   await pack.as(admin).post("backup/push", { collections: { categories: [{ id: "f1" }] } });
   assert.deepEqual(JSON.parse(readFileSync(pack.path, "utf8")).users.u1.collections, {
     customers,

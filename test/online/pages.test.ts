@@ -44,9 +44,13 @@ const pushed = (page: { waitForResponse(test: (answer: any) => boolean): Promise
 test("what one phone sends stands on the home screen of the next, without a tap", async () => {
   const customers = [{ id: "c1", name: "رضا احمدی", phone: "0912" }];
   const jobs = [{ id: "j1", customerId: "c1", title: "تابلو برق", amount: 700_000, status: "todo" }];
+  const workers = [{ id: "w1", name: "کریم", payType: "daily", wage: 500_000 }];
+  const workerAttendance_w1 = [{ id: "d1", date: "2025-06-01", dayType: "full", hours: 8 }];
+  const invoiceSettings = { bizName: "برق رضا" };
+  const own = { customers, jobs, workers, workerAttendance_w1, invoiceSettings };
   const old = await open("app", {
     host: host.address,
-    store: { pelmaro_session: session("u1"), customers, jobs },
+    store: { pelmaro_session: session("u1"), ...own },
   });
   await pushed(old.page);
 
@@ -55,9 +59,15 @@ test("what one phone sends stands on the home screen of the next, without a tap"
   assert.deepEqual(await next.stored("customers"), customers);
   // once he reads what only the full backup brings
   const note = next.page.locator("#incompletePhone");
-  await note.getByText("روزهای کاری").waitFor();
+  await note.getByText("قراردادها، انعامها و پرسش و پاسخ فقط با پشتیبان کامل").waitFor();
   await note.getByRole("button", { name: "بعدا" }).click();
   assert.equal(await next.page.evaluate(() => localStorage.getItem("pelmaro_phone_incomplete")), null);
+  await next.page.goto(`${host.address}/workers.html`);
+  await next.page
+    .getByText(/باید پرداخت شود.*۵۰۰.۰۰۰/)
+    .first()
+    .waitFor();
+  assert.deepEqual(await next.stored("invoiceSettings"), invoiceSettings);
 });
 
 test("a sign-in that the server has ended is told, and signing in again costs no record", async () => {

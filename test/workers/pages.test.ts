@@ -256,3 +256,19 @@ test("a number that the user saves on his own page as a worker stays, and is his
   const [self] = await stored<Worker[]>("workers");
   assert.deepEqual([self?.phones, (await stored("myProfile")).phones], [["09123"], ["09123"]]);
 });
+
+test("the form of the user's own worker takes only what is stored there", async () => {
+  const self = { id: "wk_self", isSelf: true, name: "رضا", payType: "custom", wage: 0 };
+  const { page, stored } = await open("workers", {
+    store: { workers: [self], myProfile: { displayName: "رضا", phones: ["0912"] } },
+  });
+  await page.locator(".worker-card").click({ button: "right" });
+  await page.getByText("ویرایش", { exact: true }).click();
+  const form = page.locator("#workerForm");
+  await form.getByLabel("حقوق", { exact: true }).fill("۵۰۰");
+  assert.equal(await form.locator("[name=name], [type=tel], [type=file]").count(), 0);
+  await form.getByText("ذخیره").click();
+  await form.waitFor({ state: "detached" });
+  const [{ name, phone, wage }] = await stored("workers");
+  assert.deepEqual([name, phone, wage], ["رضا", "0912", 500]);
+});

@@ -37,7 +37,7 @@ function drawPage(): void {
         </div>
         <div class="row spread muted">
           <span id="invDateLabel">تاریخ فاکتور : ${jalaliText(form.date)}</span>
-          <b id="invNumLabel"><bdi>#${form.number || "—"}</bdi></b>
+          <b id="invNumLabel" class="unbroken"><bdi>#${form.number || "—"}</bdi></b>
         </div>
         <small id="taxBanner">${form.taxPercent > 0 ? `مالیات ${form.taxPercent}٪` : "فاکتور بدون مالیات"}</small>
       </section>
