@@ -8,7 +8,6 @@ import { accountOf, standingOf } from "../core/workers/account.ts";
 import {
   isOtherPay,
   lastChangeOf,
-  mayHaveWorked,
   type PaidFrom,
   withPay,
   workedDaysOf,
@@ -114,7 +113,7 @@ function saveWorker(): void {
     return;
   }
   const stored = storedWorker();
-  const isAsked = stored && isOtherPay(stored, payDraft()) && mayHaveWorked(workedDaysOf(stored));
+  const isAsked = stored && isOtherPay(stored, payDraft()) && workedDaysOf(stored).days.length > 0;
   if (isAsked) paidFromSheet.open();
   else store("lastChange");
 }

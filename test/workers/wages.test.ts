@@ -236,12 +236,11 @@ test("another overtime rate from now on leaves what was earned, and for all days
   }
 });
 
-test("days on another phone of the user's are asked for too, as his backup slot brings it the pay", () => {
+test("since when another working day counts is asked where days were worked", () => {
   const worker = { id: "w", name: "", createdAt: "2025-01-01T08:00:00Z" };
   const settings = { standardDayHours: 7, otMode: "daily", otHourlyRate: 0 } as const;
   for (const [records, isAsked] of [
     [{}, false],
-    [{ pelmaro_online_exchange: { user: "u", users: {} } }, true],
     [{ workerAttendance_w: month([full]) }, true],
   ] as const) {
     seed({ workers: [worker], ...records });

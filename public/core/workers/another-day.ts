@@ -6,7 +6,6 @@ import {
   firstDay,
   isOtherWorkDay,
   lastChangeOf,
-  mayHaveWorked,
   type PaidFrom,
   paidSince,
   type WorkedDays,
@@ -28,7 +27,7 @@ const trashed = (): WorkedDays[] =>
 
 /** Whether these settings would pay recorded days differently, unless they are told not to. */
 export const touchesWorkedDays = (workSettings: WorkSettings): boolean =>
-  everybody().some((one) => isOtherWorkDay(one.worker, { workSettings }) && mayHaveWorked(one));
+  everybody().some((one) => one.days.length > 0 && isOtherWorkDay(one.worker, { workSettings }));
 
 /** The day of the last change, where days were worked both before and since. */
 export const lastDayChange = (): string | undefined => lastChangeOf(everybody(), isOtherWorkDay);

@@ -1,6 +1,5 @@
-import { addDays, todayLocal, todayUtc } from "../../common/jalali.ts";
+import { addDays, todayLocal } from "../../common/jalali.ts";
 import type { AttendanceRecord, Pay, Worker } from "../../common/records.ts";
-import { AppDB } from "../db.ts";
 import { loadWorkerAttendance } from "./attendance.ts";
 import { isOtherDay, settingsOf } from "./work-settings.ts";
 
@@ -37,14 +36,6 @@ export const workedDaysOf = (worker: Worker): WorkedDays => ({
   worker,
   days: loadWorkerAttendance(worker.id),
 });
-
-/**
- * Whether another pay may touch days that were worked. Those recorded on another phone of the user's are in no backup
- * slot, while the pay is.
- */
-export const mayHaveWorked = ({ worker, days }: WorkedDays): boolean =>
-  days.length > 0 ||
-  (!!AppDB.get("pelmaro_online_exchange") && (worker.createdAt ?? "").slice(0, 10) < todayUtc());
 
 /** Tells two pays apart, by the wage or by the working day. */
 type Compare = (a: Pay, b: Pay) => boolean;
