@@ -61,7 +61,8 @@ const PATIENCE_MS = 15_000;
 /** After this what follows the first paint stands as well. */
 const FINISHED_MS = 1500;
 const AIM = 1.3;
-const MAX_SCRIPT_KB = 80;
+const MAX_COMMON_KB = 110;
+const MAX_SCRIPT_KB = 30;
 
 const web = fileURLToPath(new URL("../.cache/bench", import.meta.url));
 const wanted = process.argv.slice(2);
@@ -184,13 +185,13 @@ async function weighScripts(): Promise<void> {
   console.log(`\n${"script".padEnd(28)}${"KB".padStart(8)}`);
   const files = await readdir(web);
   const weightOf = async (file: string) => gzipSync(await readFile(`${web}/${file}`)).length;
-  const row = (name: string, bytes: number) => {
+  const row = (name: string, bytes: number, max = MAX_SCRIPT_KB) => {
     const size = bytes / 1024;
     const told = `${name.padEnd(28)}${size.toFixed(1).padStart(8)}`;
-    console.log(`${told}${size > MAX_SCRIPT_KB ? `   above ${MAX_SCRIPT_KB}` : ""}`);
+    console.log(`${told}${size > max ? `   above ${max}` : ""}`);
   };
   const isCommon = (file: string) => file.startsWith("common-");
-  row("common", await weightOf(files.find(isCommon)!));
+  row("common", await weightOf(files.find(isCommon)!), MAX_COMMON_KB);
   for (const page of shipped) {
     const html = await readFile(`${web}/${page}`, "utf8");
     const own = [...html.matchAll(/(?:src|href)="([^"]+\.js)"/g)].map(([, file]) => file!);

@@ -145,3 +145,26 @@ test("where the trash has no room, several customers go for good together, or no
   assert.equal(await page.evaluate(() => localStorage.getItem("appTrash")), null);
   assert.equal(dialogs.length, 4, dialogs.join());
 });
+
+test("a payment is taken on a phone that others' texts have filled", async () => {
+  const remarks = Array.from({ length: 400 }, (_, n) => ({
+    ...{ id: `c_${n}`, text: "گران است ".repeat(50), deviceId: "u2", remote: true },
+    at: new Date(Date.UTC(2025, 0, 1, n)).toISOString(),
+  }));
+  const { page, dialogs, stored } = await open("customer_view", {
+    store: { ...store, ...HANDED, itemComments: { "id||1": remarks } },
+  });
+  await fill(page);
+  await page.click("#newPaymentBtn");
+  await page.fill("#paymentAmount", "600,000");
+  await page.click("#paymentOverlay .btn-primary");
+  await page.waitForFunction(() => localStorage.getItem("payments") !== "[]");
+  assert.equal((await stored("payments"))[0].amount, 600_000);
+  const left = (await stored("itemComments"))["id||1"];
+  assert.ok(left.length > 300 && left.length < 400, `${left.length}`);
+  assert.equal(left.at(-1).id, "c_399");
+  assert.deepEqual(
+    dialogs.filter((text) => /حافظه/.test(text)),
+    [],
+  );
+});

@@ -65,7 +65,8 @@ test("a text that cannot be read is kept aside before the first write over it", 
   const long = `[${"x".repeat(3000)}`;
   seed({ customers: long });
   phone.limit = 4000;
-  assert.equal(anyStore.setSync("customers", []), false, "no room to keep the old text");
+  const more = [{ id: "new", name: "x".repeat(1000) }];
+  assert.equal(anyStore.setSync("customers", more), false, "no room to keep the old text");
   assert.equal(phone.getItem("customers"), long);
 });
 
@@ -139,7 +140,7 @@ test("a full store gives up old pictures, never amounts, and says so once", () =
   const proof = `data:image/jpeg;base64,${"A".repeat(2000)}`;
   const payments = () => [1, 2, 3, 4, 5].map((id) => ({ id, amount: id * 1000, proofImage: proof }));
   seed({ payments: payments() });
-  assert.ok(anyStore.freeSpace() > 6000);
+  assert.ok(anyStore.freeSpace() > 5500);
   assert.deepEqual(
     stored<{ proofImage: string | null }[]>("payments").map((payment) => !!payment.proofImage),
     [false, false, false, true, true],
@@ -161,17 +162,45 @@ test("a full store gives up old pictures, never amounts, and says so once", () =
   assert.equal(alerts.length, 2);
 });
 
-test("a trifle takes no payment proof from a full store, and a payment may", () => {
-  const proof = `data:image/jpeg;base64,${"A".repeat(2000)}`;
-  const payments = [1, 2, 3, 4, 5, 6].map((id) => ({ id: `p${id}`, amount: 1000, proofImage: proof }));
-  const proofs = () => stored<typeof payments>("payments").filter(({ proofImage }) => proofImage).length;
-  seed({ payments });
-  phone.limit = phone.size() + 10;
-  assert.equal(AppDB.put("invoiceTitles", ["سیم کشی ساختمان"]), false);
-  assert.equal(proofs(), 6);
-  assert.equal(alerts.length, 1);
-  assert.ok(AppDB.put("workerPayments_w", [{ id: "x", amount: 5, date: "2025-06-10" }]));
-  assert.equal(proofs(), 2);
+test("a payment costs a full store as many old proofs as it needs, a trifle none, and a refused write nothing", () => {
+  const proof = (n: number) => `data:image/jpeg;base64,${n}${"A".repeat(2000)}`;
+  // stored in the order of their dates but for the first, which is the newest
+  const payments = [6, 1, 2, 3, 4, 5].map((day) => ({
+    ...{ id: `p${day}`, amount: 1000, date: `2025-06-0${day}`, proofImage: proof(day) },
+  }));
+  const ledger = payments.map((payment) => ({ ...payment, id: `led_${payment.id}`, type: "payment" }));
+  const proofs = (key = "payments") =>
+    stored<typeof payments>(key).flatMap(({ date, proofImage }) => (proofImage ? [date.at(-1)] : []));
+  const cases: [size: number, writes: () => boolean, left: string | null][] = [
+    [10, () => AppDB.put("invoiceTitles", ["سیم کشی ساختمان"]), null],
+    [10, () => AppDB.put("customers", [{ id: "c", name: "", photo: "x".repeat(30_000) } as any]), null],
+    [
+      10,
+      () => anyStore.append("payments", { id: "n", amount: 5, date: "2025-06-10", note: "x".repeat(200) }),
+      "62345",
+    ],
+    [1500, () => AppDB.append("jobs", { id: "j", title: "x".repeat(3000) } as any), "62345"],
+    [10, () => AppDB.append("jobs", { id: "j", title: "x".repeat(5000) } as any), "645"],
+    // its own proof is the newest
+    [
+      10,
+      () => anyStore.append("payments", { id: "n", amount: 5, date: "2025-06-07", proofImage: proof(7) }),
+      "63457",
+    ],
+  ];
+  for (const [room, write, left] of cases) {
+    seed({ payments });
+    phone.limit = phone.size() + room;
+    const before = phone.getItem("payments");
+    assert.equal(write(), left !== null);
+    assert.equal(proofs().join(""), left ?? "612345");
+    if (left === null) assert.equal(phone.getItem("payments"), before);
+    assert.equal(alerts.length, 1);
+  }
+  seed({ payments, ledger });
+  phone.limit = phone.size();
+  assert.ok(AppDB.append("jobs", { id: "j", title: "x" } as any));
+  assert.deepEqual([proofs().length, proofs("ledger").length, alerts.length], [6, 5, 0], "a copy goes first");
 });
 
 test("a step over several keys is stored whole or not at all", () => {

@@ -90,6 +90,8 @@ export interface Job {
   checklist?: { text: string; done: boolean }[];
   amount?: number;
   contractPrice?: boolean;
+  /** What each invoice has put into the job's amount, beyond what it took the place of; `amount` is what that led to. */
+  invoiced?: { amount: number; parts: Record<string, number> };
   status?: JobStatus;
   color?: string | null;
   scheduledAt?: string;

@@ -1,6 +1,7 @@
 import type { Json } from "../common/json.ts";
 import { publish, published } from "../common/publish.ts";
-import { isWorthPictures, makeRoom, slimRecords } from "./free-space.ts";
+import { giveUpAll, isWorthPictures, type Kind, storeTexts, type Texts, type Worth } from "./free-space.ts";
+import { storeSize } from "./others-texts.ts";
 import { closeStep, restoreTexts, safeText, touchKey } from "./safe-copy.ts";
 import { soundRecords } from "./sound-records.ts";
 import type { ListKey, RecordKey, Stored, StoredLists, StoredValues, ValueKey } from "./stored-keys.ts";
@@ -29,7 +30,6 @@ export const DEBOUNCE_MS = 40;
 export const DAMAGED_PREFIX = "pelmaro_damaged_";
 /** Searching for more takes longer than writing the whole list. */
 const MOST_EDITS = 12;
-const SLIM_KEYS = ["payments", "ledger", "jobs", "savedInvoices"];
 
 const cache = new Map<string, CacheEntry>();
 const indexes = new Map<string, Index<Json>>();
@@ -49,8 +49,10 @@ export type Edits = Map<object, string | null>;
 export interface PutOptions<T = never> {
   /** What the user reads when the store refuses, in place of the usual words; nothing for an empty text. */
   refused?: string;
-  /** Give up no picture for it, whatever its key is worth: for what others send. It holds for the whole step. */
+  /** Give up no picture for it, whatever its key is worth: for what other phones send. It holds for the whole step. */
   keepPictures?: boolean;
+  /** Others wrote it: it gets what room there is. It holds for the whole step. */
+  isOthers?: boolean;
   /** Stored in its place where it does not fit as it is. */
   smaller?: T;
   edits?: Edits;
@@ -139,28 +141,17 @@ function lostKeys(): string[] {
   return [...damaged, ...aside.map((key) => key.slice(DAMAGED_PREFIX.length).replace(/_\d+$/, ""))];
 }
 
-/** Keeps a text that cannot be read as this kind of value under a key of its own, before the first write over it. */
-function keepDamagedText(
-  key: string,
-  value: unknown,
-  before: Map<string, string | null>,
-  mayMakeRoom: boolean,
-): boolean {
+/** Where to keep a text that cannot be read as this kind of value, before the first write over it. */
+function placeForDamaged(key: string, value: unknown): string | null {
   if (!cache.has(key)) {
     if (Array.isArray(value)) anyList(key);
     else anyValue(key);
     cache.delete(key);
   }
-  if (!damaged.has(key)) return true;
-  const { raw } = read(key);
-  if (!raw) return true;
+  if (!damaged.has(key) || !read(key).raw) return null;
   let place = DAMAGED_PREFIX + key;
   for (let n = 2; read(place).raw !== null; n++) place = `${DAMAGED_PREFIX}${key}_${n}`;
-  // a refused write takes the copy away again, else each would leave one more
-  before.set(place, null);
-  if (!store(place, raw) && !(mayMakeRoom && freeSpaceFor(place, raw))) return false;
-  damaged.delete(key);
-  return true;
+  return place;
 }
 
 /** A text that cannot be read is replaced by the safe copy's, as soon as that answers. */
@@ -184,33 +175,6 @@ function isJson(text: string): boolean {
   } catch {
     return false;
   }
-}
-
-function store(key: string, text: string): boolean {
-  try {
-    localStorage.setItem(key, text);
-    return true;
-  } catch {
-    return false;
-  }
-}
-
-/** Gives up pictures for room; answers the number of characters cleared. */
-const freeSpace = (enough?: () => boolean, wanted?: number): number =>
-  makeRoom(
-    (key) => {
-      invalidate(key);
-      touchKey(key);
-    },
-    enough,
-    wanted,
-  );
-
-/** Gives up no more than this text needs; false when even all is not enough. */
-function freeSpaceFor(key: string, text: string): boolean {
-  let fits = false;
-  freeSpace(() => (fits = store(key, text)), text.length - (read(key).raw?.length ?? 0));
-  return fits;
 }
 
 function forgetIndexes(key: string): void {
@@ -243,6 +207,7 @@ function write(key: string, value: unknown, options?: PutOptions<unknown>): bool
   if (earlier) {
     if (entry.refused === "") entry.refused = earlier.refused;
     entry.keepPictures ||= earlier.keepPictures;
+    entry.isOthers ||= earlier.isOthers;
     // what a record was before the step is known from its first change
     entry.edits = joined(earlier.edits, entry.edits);
   }
@@ -271,36 +236,73 @@ function announce(key: string): void {
 
 /** Stores all of these or none. Each value is turned into text once, and a text that stands there already is left. */
 function commit(writes: ReadonlyMap<string, Write>, words?: string): boolean {
-  const before = new Map<string, string | null>();
-  const texts: { key: string; text: string | null; raw: string | null; entry: Write }[] = [];
+  const texts = new Map<string, string | null>();
   for (const [key, entry] of writes) {
     const { raw } = read(key);
     const text = editedText(raw, entry) ?? textOf(key, entry.value);
-    if (text === undefined) return refuse(writes, before, words);
-    if (raw !== text || damaged.has(key)) texts.push({ key, text, raw, entry });
-    else keep(key, entry.value, text?.length);
+    if (text === undefined) return refuse(writes, words);
+    if (raw !== text || damaged.has(key)) {
+      const place = text === null ? null : placeForDamaged(key, entry.value);
+      if (place) texts.set(place, raw);
+      texts.set(key, text);
+    } else keep(key, entry.value, text?.length);
   }
-  // what shrinks makes the room for what grows
-  const growth = ({ text, raw }: { text: string | null; raw: string | null }) =>
-    (text?.length ?? 0) - (raw?.length ?? 0);
-  const mayMakeRoom =
-    [...writes.keys()].some(isWorthPictures) && ![...writes.values()].some((entry) => entry.keepPictures);
-  for (const { key, text, raw, entry } of texts.sort((a, b) => growth(a) - growth(b))) {
-    before.set(key, raw);
-    touchKey(key);
-    if (text === null) {
-      localStorage.removeItem(key);
-      keep(key, undefined);
-    } else if (
-      !keepDamagedText(key, entry.value, before, mayMakeRoom) ||
-      !storeText(key, text, entry, mayMakeRoom)
-    ) {
-      console.warn("[AppDB] quota/set failed", key);
-      return refuse(writes, before, words);
-    }
+  const worth = worthOf(writes);
+  const lesser = smaller(writes, texts);
+  const lessened = (lesser && storeTexts(texts, "nothing")) ?? storeTexts(lesser ?? texts, worth);
+  if (!lessened) {
+    console.warn("[AppDB] quota/set failed", ...texts.keys());
+    return refuse(writes, words);
   }
   closeStep();
+  for (const [key, { value }] of writes) {
+    if (!texts.has(key)) continue;
+    damaged.delete(key);
+    const text = texts.get(key);
+    // something of it may have gone, and the page's copy would bring that back
+    if (text === read(key).raw) keep(key, value, text?.length);
+    else forgetChanged(key);
+  }
+  for (const key of lessened.keys()) if (!writes.has(key)) forgetChanged(key);
+  tellOfPictures(lessened);
   return true;
+}
+
+function worthOf(writes: ReadonlyMap<string, Write>): Worth {
+  const entries = [...writes.values()];
+  if (entries.some(({ isOthers }) => isOthers)) return "nothing";
+  if (entries.some(({ keepPictures }) => keepPictures)) return "others";
+  return [...writes.keys()].some(isWorthPictures) ? "pictures" : "others";
+}
+
+/** The texts with what their writers would rather have stored than nothing; null where they named no such thing. */
+function smaller(writes: ReadonlyMap<string, Write>, texts: Texts): Texts | null {
+  const lesser = [...writes].filter(([key, entry]) => entry.smaller !== undefined && texts.has(key));
+  return lesser.length
+    ? new Map([...texts, ...lesser.map(([key, entry]) => [key, JSON.stringify(entry.smaller)] as const)])
+    : null;
+}
+
+/** Gives up whatever can be spared; answers the number of characters. */
+function freeSpace(): number {
+  const { keys, freed } = giveUpAll();
+  closeStep();
+  for (const key of keys) forgetChanged(key);
+  return freed;
+}
+
+/** The stored text is another one than the page knows. */
+function forgetChanged(key: string): void {
+  invalidate(key);
+  notify(key);
+}
+
+function tellOfPictures(lessened: ReadonlyMap<string, Kind>): void {
+  if (![...lessened.values()].includes("pictures") || published("__pelmaroQuotaSoftWarned")) return;
+  publish("__pelmaroQuotaSoftWarned", true);
+  say(
+    "واریزی/داده ذخیره شد.\n\nفضای حافظه کم بود؛ بعضی عکسهای مدرک قدیمی حذف شدند تا جا باز شود.\nبرای جلوگیری: از بخش پشتیبانگیری بکآپ بگیرید.",
+  );
 }
 
 /** The stored text with these records changed; null when they are not found in it just once. */
@@ -331,48 +333,8 @@ function textOf(key: string, value: unknown): string | null | undefined {
   }
 }
 
-/** Writes one text, if need be at the cost of pictures. */
-function storeText(key: string, text: string, { value, smaller }: Write, mayMakeRoom: boolean): boolean {
-  if (smaller !== undefined) {
-    if (!store(key, text)) {
-      announce(key);
-      return storeText(key, JSON.stringify(smaller), { value: smaller }, mayMakeRoom);
-    }
-    keep(key, value, text.length);
-    return true;
-  }
-  if (store(key, text) || (mayMakeRoom && freeSpaceFor(key, text))) {
-    keep(key, value, text.length);
-    return true;
-  }
-  if (!mayMakeRoom || !SLIM_KEYS.includes(key)) return false;
-  const slim = slimRecords(JSON.parse(text));
-  const slimText = JSON.stringify(slim);
-  if (!store(key, slimText)) return false;
-  keep(key, slim, slimText.length);
-  announce(key);
-  if (!published("__pelmaroQuotaSoftWarned")) {
-    publish("__pelmaroQuotaSoftWarned", true);
-    say(
-      "واریزی/داده ذخیره شد.\n\nفضای حافظه کم بود؛ بعضی عکسهای مدرک قدیمی حذف شدند تا جا باز شود.\nبرای جلوگیری: از بخش پشتیبانگیری بکآپ بگیرید.",
-    );
-  }
-  return true;
-}
-
-/** Puts the former texts back, drops the page's copies with all changes made in place, and tells the user. */
-function refuse(
-  writes: ReadonlyMap<string, Write>,
-  before: ReadonlyMap<string, string | null>,
-  words?: string,
-): false {
-  const texts = [...before].filter(([key, text]) => read(key).raw !== text);
-  const refused = restoreTexts(texts);
-  if (refused.length) {
-    freeSpace();
-    const lost = restoreTexts(texts.filter(([key]) => refused.includes(key)));
-    if (lost.length) console.error("[AppDB] not put back", lost);
-  }
+/** Drops the page's copies with all changes made in place, and tells the user. */
+function refuse(writes: ReadonlyMap<string, Write>, words?: string): false {
   closeStep();
   forget(writes);
   // of several words the first of a writer's own
@@ -536,18 +498,7 @@ function drop(key: RecordKey, id: unknown): boolean {
   );
 }
 
-function storageSizeKB(): number {
-  let size = 0;
-  try {
-    for (let i = 0; i < localStorage.length; i++) {
-      const key = localStorage.key(i) ?? "";
-      size += key.length + (localStorage.getItem(key)?.length ?? 0);
-    }
-  } catch {
-    // what was summed so far
-  }
-  return Math.round(size / 1024);
-}
+const storageSizeKB = (): number => Math.round(storeSize() / 1024);
 
 const stats = () => ({
   cachedKeys: cache.size,
@@ -628,7 +579,7 @@ export const AppDB = {
   storageSizeKB,
   stats,
   onChange: (listener: Listener) => void (typeof listener === "function" && listeners.push(listener)),
-  freeSpace: () => freeSpace(),
+  freeSpace,
   softRefreshUI,
 };
 

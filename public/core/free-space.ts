@@ -1,20 +1,21 @@
+import { idText } from "../common/ids.ts";
 import { isObject, type Json } from "../common/json.ts";
+import { giveUp } from "./given-up.ts";
+import { FULL_AT, OTHERS_KEYS, othersEntries, storeSize, withoutEntries } from "./others-texts.ts";
+import { restoreTexts, touchKey } from "./safe-copy.ts";
 import { type ChatMessage, holdsFile, withoutFile } from "./social/chat-records.ts";
 
-/** What is given up when the store is full: pictures, never amounts, dates or notes. */
+/**
+ * What is given up when the store is full: first what others wrote, then pictures, never amounts, dates, notes or any
+ * text of the user's own. No more goes than a write needs, and nothing for one that does not fit all the same.
+ */
 
-const PICTURE_FIELDS = ["proofImage", "image", "photo", "avatar", "dataUrl"];
-const SMALL_PICTURE = 80_000;
-const DEEPEST = 6;
-
-const text = (value: unknown): string => (typeof value === "string" ? value : "");
-
-/** Texts that can be fetched or made anew. */
-const COPIES = ["qa_media_cache", "portfolioCache", "pelmaro_online_feed", "_bridge_last_push"];
+/** What may be given up for a write: nothing, others' texts alone, or the user's old pictures as well. */
+export type Worth = "nothing" | "others" | "pictures";
 
 /**
- * What pictures are given up for, be it written by whom it may. For every other key a full store only refuses; a name
- * ending in "_" stands for the keys that begin with it.
+ * What pictures are given up for, be it written by whom it may. For every other key others' texts go and no more; a
+ * name ending in "_" stands for the keys that begin with it.
  */
 const WORTH_PICTURES = [
   "customers",
@@ -32,160 +33,229 @@ const WORTH_PICTURES = [
 export const isWorthPictures = (key: string): boolean =>
   WORTH_PICTURES.some((name) => (name.endsWith("_") ? key.startsWith(name) : key === name));
 
-/** Gives up at least so many characters of a value, or what it can; answers how many. */
-type Strip = (value: unknown, wanted: number) => number;
+/** Texts by key; null for one that is removed. */
+export type Texts = ReadonlyMap<string, string | null>;
+type Values = ReadonlyMap<string, unknown>;
 
-/**
- * What goes, in this order: copies, pictures that the media store has as well, the files of chats, and only then the
- * others.
- */
-const STEPS: readonly (readonly [key: string, strip: Strip | null])[] = [
-  ...COPIES.map((key) => [key, null] as const),
-  ...["portfolio", "jobs", "savedInvoices", "payments", "ledger"].map(
-    (key) => [key, (value: unknown) => stripStoredBodies(value)] as const,
-  ),
-  ["appChatMessages", stripChatFiles],
-  // the store may count otherwise
-  ["appChatMessages", (chats) => stripChatFiles(chats, Number.POSITIVE_INFINITY)],
-  ["payments", stripOldProofs],
-  ["ledger", (value) => stripOldProofs(value) + stripPictures(value)],
-  ["jobs", (value) => stripPictures(value)],
-  ["savedInvoices", (value) => stripPictures(value)],
+export type Kind = "others" | "copies" | "files" | "pictures";
+
+/** The things of one kind: how many there are, and the values that change when the first so many of them go. */
+interface Kept {
+  count: number;
+  without(count: number): Values;
+}
+
+interface Step {
+  kind: Kind;
+  keys: readonly string[];
+  find(values: Values): Kept;
+  /** So much goes at once, as a part of all: the next write then finds its room. */
+  atOnce?: number;
+}
+
+/** Texts that can be fetched or made anew. */
+const COPIES = ["qa_media_cache", "portfolioCache", "pelmaro_online_feed", "_bridge_last_push"];
+
+const STEPS: readonly Step[] = [
+  { kind: "others", keys: COPIES, find: wholeTexts, atOnce: 1 },
+  { kind: "others", keys: OTHERS_KEYS, find: othersTexts, atOnce: 1 / 8 },
+  {
+    kind: "copies",
+    keys: ["portfolio", "jobs", "savedInvoices", "payments", "ledger"],
+    find: (values) => bodies(values, copiesIn(values)),
+  },
+  { kind: "files", keys: ["appChatMessages"], find: chatFiles },
+  {
+    kind: "pictures",
+    keys: ["payments", "ledger", "jobs", "savedInvoices"],
+    find: (values) => bodies(values, picturesIn(values)),
+  },
 ];
 
-/** These are written first where all is written anew: the rest then finds its room. */
-export const givesRoom = (key: string): boolean =>
-  key === "chatUnsent" || STEPS.some(([name]) => name === key);
+/**
+ * Stores these texts, all or none. Answers the keys that had to give something up for it, with what that was at worst;
+ * null when they do not fit all the same.
+ */
+export function storeTexts(texts: Texts, worth: Worth): ReadonlyMap<string, Kind> | null {
+  const before = new Map<string, string | null>();
+  const attempt = (given: Texts): boolean => {
+    const wanted = new Map([...before, ...texts, ...given]);
+    for (const key of wanted.keys()) {
+      if (before.has(key)) continue;
+      touchKey(key);
+      before.set(key, localStorage.getItem(key));
+    }
+    return !restoreTexts([...wanted].filter(([key, text]) => localStorage.getItem(key) !== text)).length;
+  };
+  const lessened = new Map<string, Kind>();
+  if (attempt(new Map())) return lessened;
+
+  let given = new Map<string, string | null>([[FULL_AT, String(storeSize())]]);
+  const present = (key: string) => {
+    const known = [given, texts, before].find((one) => one.has(key));
+    return known ? (known.get(key) ?? null) : localStorage.getItem(key);
+  };
+  const steps = STEPS.filter(({ kind }) => worth === "pictures" || (worth === "others" && kind === "others"));
+  for (const { kind, keys, find, atOnce = 0 } of steps) {
+    // read anew each time: giving up changes the records
+    const held = keys.map((key) => [key, present(key)] as const);
+    const found = () => find(new Map(held.map(([key, text]) => [key, parsed(text)])));
+    const { count } = found();
+    if (!count) continue;
+    const without = (some: number) => new Map([...given, ...textsOf(found().without(some))]);
+    const fewest = leastThat((some) => attempt(without(some)), count, Math.ceil(count * atOnce));
+    const rest = without(fewest ?? count);
+    for (const [key, text] of rest) if (text !== given.get(key)) lessened.set(key, kind);
+    if (fewest !== null && attempt(rest)) return lessened;
+    given = rest;
+  }
+  const lost = restoreTexts([...before].filter(([key, text]) => localStorage.getItem(key) !== text));
+  if (lost.length) console.error("[AppDB] not put back", lost);
+  return null;
+}
+
+/** The newest pictures stay even when all that can go does. */
+const LAST = 2;
+
+/** Gives up all that can go; answers the keys that it was taken from, and how many characters it had. */
+export function giveUpAll(): { keys: string[]; freed: number } {
+  const size = storeSize();
+  const changed = new Set<string>();
+  for (const { kind, keys, find } of STEPS) {
+    const kept = find(new Map(keys.map((key) => [key, parsed(localStorage.getItem(key))])));
+    const count = kind === "pictures" ? kept.count - LAST : kept.count;
+    if (count <= 0) continue;
+    const texts = textsOf(kept.without(count));
+    for (const key of texts.keys()) changed.add(key);
+    storeTexts(texts, "nothing");
+  }
+  return { keys: [...changed], freed: size - storeSize() };
+}
+
+const textsOf = (values: Values): Map<string, string | null> =>
+  new Map([...values].map(([key, value]) => [key, value === undefined ? null : JSON.stringify(value)]));
+
+/** The least number up to `most` that is enough, from `first` on in growing steps; null when all are not. */
+function leastThat(isEnough: (count: number) => boolean, most: number, first: number): number | null {
+  let few = first ? first - 1 : 0;
+  let many = first || 1;
+  while (!isEnough(many)) {
+    if (many === most) return null;
+    few = many;
+    many = Math.min(many * 2, most);
+  }
+  while (many - few > 1) {
+    const middle = Math.floor((few + many) / 2);
+    if (isEnough(middle)) many = middle;
+    else few = middle;
+  }
+  return many;
+}
+
+function parsed(text: string | null): unknown {
+  try {
+    return JSON.parse(text ?? "null");
+  } catch {
+    return null;
+  }
+}
+
+function wholeTexts(values: Values): Kept {
+  const keys = [...values.keys()].filter((key) => localStorage.getItem(key));
+  return {
+    count: keys.length,
+    without: (count) => new Map(keys.slice(0, count).map((key) => [key, undefined])),
+  };
+}
+
+function othersTexts(values: Values): Kept {
+  const entries = othersEntries(values);
+  return { count: entries.length, without: (count) => withoutEntries(values, entries.slice(0, count)) };
+}
+
+/** A body that stands inline in a record. */
+interface Body {
+  key: string;
+  owner: Json;
+  field: string;
+  at: number;
+}
+
+const FLAGS: Record<string, string> = { proofImage: "_proofRemoved", dataUrl: "_mediaDropped" };
+
+function bodies(values: Values, found: Body[]): Kept {
+  return {
+    count: found.length,
+    without(count) {
+      const gone = found.slice(0, count);
+      for (const { owner, field } of gone) giveUp(owner, field, null, FLAGS[field]);
+      return new Map(gone.map(({ key }) => [key, values.get(key)]));
+    },
+  };
+}
+
+const isBody = (value: unknown, longer = 0): value is string =>
+  typeof value === "string" && value.length > longer && value.startsWith("data:");
+
+/** Those that the media store has as well, and the ledger's copies of payments' proofs. */
+function copiesIn(values: Values): Body[] {
+  const payments = values.get("payments");
+  const proofs = new Set(
+    (Array.isArray(payments) ? payments : []).map((payment) => isObject(payment) && payment.proofImage),
+  );
+  return bodiesIn(values, (owner, field, key) =>
+    owner.mediaId
+      ? ["dataUrl", "data"].includes(field)
+      : key === "ledger" && field === "proofImage" && proofs.has(owner[field]),
+  );
+}
+
+/** How long a picture is at least that is worth giving up. */
+const LONG: Record<string, number> = {
+  proofImage: 500,
+  ...{ image: 20_000, photo: 20_000, avatar: 20_000, dataUrl: 20_000 },
+};
+
+const picturesIn = (values: Values): Body[] =>
+  bodiesIn(values, (owner, field) => isBody(owner[field], LONG[field] ?? Number.POSITIVE_INFINITY));
+
+/** The oldest first. */
+function bodiesIn(values: Values, isWanted: (owner: Json, field: string, key: string) => boolean): Body[] {
+  const found: Body[] = [];
+  const look = (key: string, owner: Json, at: number) => {
+    for (const [field, value] of Object.entries(owner)) {
+      if (isObject(value)) look(key, value, at);
+      else if (isBody(value) && isWanted(owner, field, key)) found.push({ key, owner, field, at });
+    }
+  };
+  for (const [key, records] of values) {
+    for (const record of Array.isArray(records) ? records.filter(isObject) : []) {
+      const { createdAt, date, scheduledAt } = record;
+      look(key, record, Date.parse(idText(createdAt || date || scheduledAt)) || 0);
+    }
+  }
+  return found.sort((a, b) => a.at - b.at);
+}
 
 /**
- * Clears step by step until there is `enough` room, which `wanted` characters should be; answers the number of
- * characters cleared. `changed` is told each key that was written anew.
+ * The files of chats, the oldest first; before them those that the social server has too, then what others sent. One
+ * that has still to be sent stays.
  */
-export function makeRoom(
-  changed: (key: string) => void,
-  enough = () => false,
-  wanted = Number.POSITIVE_INFINITY,
-): number {
-  let freed = 0;
-  for (const [key, strip] of STEPS) {
-    const cleared = clear(key, strip, wanted);
-    if (!cleared) continue;
-    freed += cleared;
-    changed(key);
-    if (enough()) break;
-  }
-  return freed;
-}
-
-function clear(key: string, strip: Strip | null, wanted: number): number {
-  try {
-    const raw = localStorage.getItem(key);
-    if (!raw) return 0;
-    if (!strip) {
-      localStorage.removeItem(key);
-      return raw.length;
-    }
-    const value = JSON.parse(raw);
-    const cleared = strip(value, wanted);
-    if (cleared) localStorage.setItem(key, JSON.stringify(value));
-    return cleared;
-  } catch {
-    // this key stays as it was
-    return 0;
-  }
-}
-
-/** Drops inline bodies whose record also names them in the media store. */
-function stripStoredBodies(value: unknown, depth = 0): number {
-  if (!isObject(value) || depth > DEEPEST) return 0;
-  let cleared = 0;
-  for (const field of value.mediaId ? ["dataUrl", "data"] : []) {
-    if (!text(value[field]).startsWith("data:")) continue;
-    cleared += text(value[field]).length;
-    value[field] = null;
-  }
-  for (const inner of Object.values(value)) cleared += stripStoredBodies(inner, depth + 1);
-  return cleared;
-}
-
-/** The oldest go first; before them those that the social server has too, and last those that it has still to get. */
-function stripChatFiles(chats: unknown, wanted: number): number {
-  if (!isObject(chats)) return 0;
-  const waiting: unknown = JSON.parse(localStorage.getItem("chatUnsent") ?? "[]");
+function chatFiles(values: Values): Kept {
+  const chats = values.get("appChatMessages");
+  const waiting = parsed(localStorage.getItem("chatUnsent"));
   const waits = new Set(Array.isArray(waiting) ? waiting.map((entry) => entry?.id) : []);
-  const rank = ({ id, fileUrl, deletedFor }: ChatMessage) => {
-    if (fileUrl) return 0;
-    return waits.has(id) ? 2 : deletedFor?.length ? 0 : 1;
-  };
-  const holders = Object.values(chats)
+  const rank = ({ fileUrl, deletedFor, status }: ChatMessage) =>
+    fileUrl || deletedFor?.length ? 0 : status === "received" ? 1 : 2;
+  const holders = Object.values(isObject(chats) ? chats : {})
     .flatMap((list): ChatMessage[] => (Array.isArray(list) ? list : []))
-    .filter((message) => isObject(message) && holdsFile(message))
+    .filter((message) => isObject(message) && holdsFile(message) && !waits.has(message.id))
     .sort((a, b) => rank(a) - rank(b) || Date.parse(a.at) - Date.parse(b.at));
-  let cleared = 0;
-  for (const message of holders) {
-    if (cleared > wanted) break;
-    const before = JSON.stringify(message).length;
-    Object.assign(message, withoutFile(message));
-    cleared += before - JSON.stringify(message).length;
-  }
-  return cleared;
-}
-
-/** Drops the long proof pictures of all records but the last two that have one; answers the characters cleared. */
-function stripOldProofs(value: unknown): number {
-  if (!Array.isArray(value)) return 0;
-  let cleared = 0;
-  const withProof = value.filter((record) => isObject(record) && text(record.proofImage).length > 500);
-  for (const record of withProof.slice(0, -2)) {
-    cleared += record.proofImage.length;
-    record.proofImage = null;
-    record._proofRemoved = true;
-  }
-  return cleared;
-}
-
-/** Drops proof pictures of listed records and every large picture, to a fixed depth; answers the characters cleared. */
-function stripPictures(value: unknown, depth = 0): number {
-  if (!isObject(value) || depth > DEEPEST) return 0;
-  let cleared = 0;
-  const drop = (owner: Json, field: string) => {
-    cleared += text(owner[field]).length;
-    owner[field] = null;
+  return {
+    count: holders.length,
+    without(count) {
+      for (const message of holders.slice(0, count)) Object.assign(message, withoutFile(message));
+      return new Map([["appChatMessages", chats]]);
+    },
   };
-  if (Array.isArray(value)) {
-    for (const item of value) {
-      if (!isObject(item) || Array.isArray(item)) continue;
-      if (text(item.proofImage).startsWith("data:")) drop(item, "proofImage");
-      const body = text(item.dataUrl);
-      if (body.startsWith("data:") && body.length > SMALL_PICTURE) {
-        drop(item, "dataUrl");
-        item._mediaDropped = true;
-      }
-    }
-  } else {
-    for (const field of PICTURE_FIELDS) {
-      const picture = text(value[field]);
-      if (picture.startsWith("data:image") && picture.length > SMALL_PICTURE) drop(value, field);
-    }
-  }
-  for (const inner of Object.values(value)) cleared += stripPictures(inner, depth + 1);
-  return cleared;
-}
-
-/** The last resort for one key: its records without proofs and inline bodies. */
-export function slimRecords(value: unknown): unknown {
-  if (!Array.isArray(value)) return value;
-  for (const record of value) {
-    if (!isObject(record)) continue;
-    if (record.proofImage) {
-      record.proofImage = null;
-      record._proofRemoved = true;
-    }
-    if (text(record.dataUrl).startsWith("data:")) record.dataUrl = null;
-    if (!Array.isArray(record.media)) continue;
-    for (const item of record.media) {
-      if (isObject(item) && text(item.dataUrl).length > 20_000) item.dataUrl = null;
-    }
-  }
-  return value;
 }

@@ -6,6 +6,7 @@ import { AppDB } from "./db.ts";
 import { findInvoice } from "./invoices/invoice.ts";
 import { Accounting } from "./ledger/accounting.ts";
 import { resized, totalOf } from "./ledger/share-out.ts";
+import { ofStanding } from "./ledger/shares.ts";
 import { restoreCustomer } from "./trash/restore.ts";
 
 /**
@@ -35,7 +36,7 @@ export const methodLabel = (method?: string): string => (method ? (PAYMENT_METHO
 const ledgerIdOf = ({ id, ledgerId }: Pick<Payment, "id" | "ledgerId">): string => ledgerId || `led_${id}`;
 
 /** What a receipt pays on each document, with what its credit has paid since: that stands in the ledger alone. */
-export function sharesOf(payment: Payment): PaymentAllocation[] {
+export function paidSharesOf(payment: Payment): PaymentAllocation[] {
   const row = AppDB.findById("ledger", ledgerIdOf(payment));
   const shares = (!row?.voided && row?.allocations) || payment.allocations || [];
   const paid = new Map<string, PaymentAllocation>();
@@ -47,7 +48,7 @@ export function sharesOf(payment: Payment): PaymentAllocation[] {
 }
 
 /** The part of a receipt that was left as a tip. */
-const tipOf = (payment: Payment): number => Math.max(0, payment.tipAmount ?? 0);
+const tipAmountOf = (payment: Payment): number => Math.max(0, payment.tipAmount ?? 0);
 
 export const findPayment = (id: unknown): Payment | null => AppDB.findById("payments", id);
 
@@ -101,7 +102,7 @@ export function savePayment(
 /** Enters a receipt in the ledger: the payment without its tip, and the tip as a row of its own. */
 function book(payment: Payment, note = payment.note): boolean {
   const { id, customerId, date, method, proofImage, allocations, invoiceId, jobId } = payment;
-  const tip = tipOf(payment);
+  const tip = tipAmountOf(payment);
   const amount = payment.amount - tip;
   const details = { date, method, note, proofImage, allocations, invoiceId, jobId };
   if (amount > 0) {
@@ -163,7 +164,7 @@ export type PaymentChange = Pick<Payment, "date" | "method" | "note"> & { amount
  */
 function tipIn(payment: Payment, amount: number): Pick<Payment, "tipAmount" | "madeUp"> {
   const { madeUp, tipAmount } = payment;
-  const tip = tipOf(payment);
+  const tip = tipAmountOf(payment);
   const isKnown = madeUp?.amount === payment.amount && madeUp.left === tip;
   const was = isKnown ? madeUp : { paid: payment.amount - tip, tip };
   if (!was.tip || amount === payment.amount) return { tipAmount, madeUp };
@@ -178,13 +179,13 @@ export function editPayment(id: string, change: PaymentChange): Payment | null {
   if (!old || !(change.amount > 0)) return null;
   return AppDB.atomically(() => {
     const payment: Payment = { ...old, ...change, ...tipIn(old, change.amount) };
-    const amount = payment.amount - tipOf(payment);
-    const before = old.amount - tipOf(old);
-    if (!Accounting.resizeTips(old, tipOf(payment))) return null;
+    const amount = payment.amount - tipAmountOf(payment);
+    const before = old.amount - tipAmountOf(old);
+    if (!Accounting.resizeTips(old, tipAmountOf(payment))) return null;
     const was = rowOf(old)?.paidWith;
     const resize = (shares: PaymentAllocation[] = []) => {
       if (before <= 0 || amount === before) return shares;
-      return was?.amount === amount ? was.allocations : resized(shares, amount, before);
+      return was?.amount === amount ? ofStanding(was.allocations) : resized(shares, amount, before);
     };
     if (old.allocations) payment.allocations = resize(old.allocations).map(withRestForgiven);
     const booked = !!old.customerId;
@@ -245,16 +246,20 @@ const rowOf = (payment: RowOwner): LedgerEntry | undefined =>
 /** False once it was deleted, also on another page. */
 export const isBooked = (payment: RowOwner): boolean => !!rowOf(payment);
 
-/** How much of a receipt pays a job, how much is bound to other documents, and its tip; the rest is credit. */
+/**
+ * How much of a receipt pays a job, how much is bound to other documents, and its tip; the rest is credit. `most` is what
+ * it can be changed to.
+ */
 export function partsOnJob(payment: RowOwner, jobId: string) {
   const record = findPayment(payment.id);
-  const tip = record ? tipOf(record) : 0;
+  const tip = record ? tipAmountOf(record) : 0;
   const row = rowOf(payment);
-  if (!row?.allocations?.length) return { onJob: row?.amount ?? 0, elsewhere: 0, tip };
+  const most = row ? Accounting.tipBehind(row) : Number.POSITIVE_INFINITY;
+  if (!row?.allocations?.length) return { onJob: row?.amount ?? 0, elsewhere: 0, tip, most };
   const shares = Accounting.sharesOnJob(row, jobId);
   // credit that the ledger itself placed somewhere is free to go
   const bound = row.allocations.filter((share) => !shares.includes(share) && !share.autoCredit);
-  return { onJob: totalOf(shares), elsewhere: totalOf(bound), tip };
+  return { onJob: totalOf(shares), elsewhere: totalOf(bound), tip, most };
 }
 
 /**
@@ -367,21 +372,4 @@ export function invoicePaidDisc(invoice: Invoice): InvoicePaid {
 export function payerOf(invoice: Invoice, shownFor = ""): string {
   const owner = Accounting.invoiceOwner(invoice);
   return isRealCustomer(owner) ? owner : shownFor || owner;
-}
-
-/**
- * The share that a typed amount pays of what remains of a document: never more than that, and its rest either stays
- * open or is forgiven.
- */
-export function shareOf(
-  type: PaymentAllocation["type"],
-  refId: string,
-  remain: number,
-  typed: number,
-  rest: "partial" | "discount" = "partial",
-): PaymentAllocation {
-  const amount = Math.min(typed, remain);
-  const settlement = amount === remain ? "full" : rest;
-  const discountAmount = settlement === "discount" ? remain - amount : 0;
-  return { type, refId, amount, settlement, remainBefore: remain, discountAmount };
 }

@@ -1,5 +1,5 @@
 import { AppDB } from "./db.ts";
-import { givesRoom, makeRoom } from "./free-space.ts";
+import { storeTexts } from "./free-space.ts";
 import { closeStep, isSafeCopyKey, touchEverything } from "./safe-copy.ts";
 
 /** The stored records as texts: for files that carry them exactly as they are stored. */
@@ -31,44 +31,16 @@ export function replaceStore(
   keeps: (key: string) => boolean,
   lessened?: Set<string>,
 ): void {
-  const before = storedTexts();
-  AppDB.dropPending();
+  AppDB.flush();
   touchEverything();
-  const replace = (all: Iterable<readonly [key: string, text: string]>) => {
-    for (const key of storedKeys()) if (!isSafeCopyKey(key) && !keeps(key)) localStorage.removeItem(key);
-    for (const [key, text] of all) if (!isSafeCopyKey(key)) write(key, text, lessened);
-  };
-  try {
-    replace([...texts].sort(([a], [b]) => Number(givesRoom(b)) - Number(givesRoom(a))));
-  } catch (error) {
-    // a kept key that the new texts had overwritten must give its room back first
-    for (const key of texts.keys()) localStorage.removeItem(key);
-    lessened = undefined;
-    replace(before);
-    throw error;
-  } finally {
-    closeStep();
-    AppDB.invalidate();
-  }
-}
-
-function write(key: string, text: string, lessened?: Set<string>): void {
-  const fits = () => {
-    try {
-      localStorage.setItem(key, text);
-      return true;
-    } catch {
-      return false;
-    }
-  };
-  let done = fits();
-  if (!done && lessened)
-    makeRoom(
-      (from) => lessened.add(from),
-      () => (done = fits()),
-      text.length,
-    );
-  if (!done) throw new Error("حافظه دستگاه برای این دادهها جا ندارد. چیزی تغییر نکرد.");
+  const gone = storedKeys().filter((key) => !keeps(key));
+  const wanted = new Map([...gone.map((key) => [key, null] as const), ...texts]);
+  for (const key of wanted.keys()) if (isSafeCopyKey(key)) wanted.delete(key);
+  const given = storeTexts(wanted, lessened ? "pictures" : "nothing");
+  closeStep();
+  AppDB.invalidate();
+  if (!given) throw new Error("حافظه دستگاه برای این دادهها جا ندارد. چیزی تغییر نکرد.");
+  for (const [key, kind] of given) if (kind !== "others") lessened?.add(key);
 }
 
 export function storedKeys(): string[] {

@@ -91,7 +91,11 @@ export function openJobPaymentForm(edited?: Payment): void {
         alert("پرداخت پیدا نشد.");
         return null;
       }
-      const bound = edited ? partsOnJob(edited, job.id).elsewhere : 0;
+      const { elsewhere: bound, most } = edited ? partsOnJob(edited, job.id) : { elsewhere: 0, most: amount };
+      if (amount > most) {
+        alert(`این بستانکاری از انعام ${formatMoney(most)} ساخته شده؛ مبلغ بیشتر از آن نمیشود.`);
+        return null;
+      }
       if (amount < bound) {
         alert(
           `${formatMoney(bound)} از این پرداخت برای فاکتورها و کارهای دیگر ثبت شده؛ مبلغ کمتر از آن نمیشود.`,

@@ -1,6 +1,7 @@
 import { isObject } from "../common/json.ts";
 import { publish } from "../common/publish.ts";
 import { AppDB } from "../core/db.ts";
+import { giveUp } from "../core/given-up.ts";
 
 /**
  * The bodies of pictures, videos, voice notes and files, in the web view's object database: the key-value store
@@ -248,8 +249,10 @@ function nameMovedPictures(
   for (const record of records) {
     if (!isObject(record)) continue;
     for (const field of fields) {
-      if (!refs.has(record[field])) continue;
-      record[field] = refs.get(record[field]);
+      const moved = refs.get(record[field]);
+      if (typeof moved !== "string") continue;
+      // other phones keep theirs
+      giveUp(record, field, moved);
       record._mediaMigrated = true;
     }
   }

@@ -1,6 +1,7 @@
 import { html, nothing, render } from "lit-html";
 import { publishAll } from "../common/publish.ts";
 import { closeSheet, openSheet } from "../ui/sheets.ts";
+import { elsewhere, pictureSource } from "./elsewhere.ts";
 import { PelmaroMedia } from "./media-store.ts";
 
 /** Shows attachments full screen and draws their thumbnails, in whichever of their many forms records hold them. */
@@ -154,7 +155,7 @@ function draw(viewer: HTMLElement, items: readonly ShownItem[], position: number
 }
 
 function body({ kind, dataUrl, name, mime }: ShownItem) {
-  if (dataUrl === BLANK) return nothing;
+  if (dataUrl === BLANK) return elsewhere(kind);
   if (kind === "image") return html`<img src=${dataUrl} alt=${name}>`;
   if (kind === "video") return html`<video src=${dataUrl} controls playsinline></video>`;
   if (kind === "audio") return html`<span class="mv-sign">🎙</span><audio src=${dataUrl} controls></audio>`;
@@ -225,7 +226,7 @@ export async function hydrateMediaThumbs(root: ParentNode = document): Promise<v
     waiting.map(async (img) => {
       const ref = img.dataset.mediaRef;
       delete img.dataset.mediaRef;
-      const address = await PelmaroMedia.resolveSrc(ref).catch(() => null);
+      const address = await pictureSource(ref);
       if (!address) return;
       img.onload = img.onerror = () => URL.revokeObjectURL(address);
       img.src = address;

@@ -2,6 +2,7 @@ import { html, nothing } from "lit-html";
 import { until } from "lit-html/directives/until.js";
 import { pictureAddress } from "../common/picture-address.ts";
 import { PICTURE_FILES } from "../media/choose-file.ts";
+import { pictureSource } from "../media/elsewhere.ts";
 import { cropPhoto } from "../media/framing.ts";
 import { keepPicture } from "../media/keep-picture.ts";
 import { PelmaroMedia } from "../media/media-store.ts";
@@ -34,8 +35,7 @@ const addresses = new Map<string, Promise<string>>();
 /** The picture behind a `proofImage`, kept in the media store or inline. */
 export function proofPicture(proof: string) {
   if (!addresses.has(proof)) {
-    const found = PelmaroMedia.resolveSrc(proof).catch(() => null);
-    addresses.set(proof, found.then(pictureAddress));
+    addresses.set(proof, pictureSource(proof).then(pictureAddress));
   }
   const address = addresses.get(proof)!.then((found) => found || nothing);
   return html`<img class="proof-picture" alt="مدرک پرداخت" src=${until(address, nothing)}>`;

@@ -1,5 +1,6 @@
 import { BACKUP_KEYS } from "../../public/common/backup-keys.ts";
 import { isObject } from "../../public/common/json.ts";
+import { withHeld } from "./given-up.ts";
 import { now, Refusal, type Router } from "./http.ts";
 import { jsonChunks, toBytes } from "./json-reader.ts";
 import type { Raw } from "./records.ts";
@@ -16,7 +17,7 @@ export function backupRoutes({ signedIn }: Router, { users, official, save }: Pa
     const changed = new Map<string, Raw>();
     for (const key of BACKUP_KEYS) {
       if (!Object.hasOwn(sent, key)) continue;
-      const text = Buffer.from(JSON.stringify(sent[key]));
+      const text = withHeld(key, Buffer.from(JSON.stringify(sent[key])), stored?.get(key));
       if (!stored?.get(key)?.equals(text)) changed.set(key, text);
     }
     const at = later(slot?.at);

@@ -1,6 +1,7 @@
 import assert from "node:assert/strict";
 import { beforeEach, test } from "node:test";
 import { AppDB } from "../../public/core/db.ts";
+import { isGivenUpMessage } from "../../public/core/others-texts.ts";
 import { mergeInbox } from "../../public/core/social/chat-copies.ts";
 import type { ChatMessage } from "../../public/core/social/chat-records.ts";
 import { ChatStore, isOwn } from "../../public/core/social/chat-store.ts";
@@ -148,14 +149,34 @@ test("chat files make room for a payment, the oldest first, and before them what
   for (const [size, kept] of [
     [5000, ["m2", "m1", "m3"]],
     [9000, ["m1", "m3"]],
-    [25_000, []],
+    [20_000, ["m1"]],
   ] as const) {
     assert.ok(AppDB.append("customers", { id: `c${size}`, name: "x".repeat(size), phone: "" }));
     assert.deepEqual(left(), kept);
   }
-  assert.deepEqual(stored("payments"), payments);
+  assert.equal(stored<any>("payments")[0].proofImage, null, "after all files but the one still to be sent");
   assert.equal(ChatStore.getMessageRaw("b", "m4")?.fileData, "https://desk.example/4");
   assert.equal(ChatStore.getMessageRaw("b", "m2")?.fileGone, true);
+});
+
+test("a stranger's flood of texts pushes out his own oldest, not a friend's, and no server brings them again", () => {
+  seed({ deviceUserId: ME, appFriends: [{ id: "peer", name: "سارا" }] });
+  const friend = ChatStore.getOrCreateThread({ id: "peer" }).id;
+  const stranger = ChatStore.getOrCreateThread({ id: "stranger" }).id;
+  const time = (n: number) => new Date(Date.UTC(2025, 0, 1, 0, n)).toISOString();
+  ChatStore.receive(friend, { id: "peer" }, "آدرس", { id: "f", at: time(0) });
+  ChatStore.send(stranger, "مال من");
+  for (let n = 0; n < 60; n++)
+    ChatStore.receive(stranger, { id: "stranger" }, "x".repeat(15_000), { id: `s${n}`, at: time(n) });
+  const left = ChatStore.getMessages(stranger).map(({ id }) => id);
+  assert.ok(phone.size() < 600_000 && left.length > 25, `${phone.size()} ${left.length}`);
+  assert.deepEqual([left.at(-1), ChatStore.getMessages(stranger)[0]!.text], ["s59", "مال من"]);
+  assert.equal(ChatStore.getMessages(friend).length, 1);
+  assert.deepEqual(
+    [isGivenUpMessage(stranger, time(5)), isGivenUpMessage(stranger, time(59))],
+    [true, false],
+  );
+  assert.equal(isGivenUpMessage(friend, time(0)), false);
 });
 
 test("a message deleted for oneself gives its file's room back", () => {

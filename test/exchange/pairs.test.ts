@@ -53,6 +53,119 @@ for (const [way, begin] of Object.entries(ways)) {
   });
 }
 
+for (const [way, begin] of Object.entries(ways)) {
+  test(`whatever two phones bill and receive between exchanges by ${way}, customers owe all of it once`, async () => {
+    const numbers = ONLY ? [Number(ONLY)] : Array.from({ length: PAIRS }, (_, i) => i + 1);
+    for (const number of numbers) {
+      const log: string[] = [];
+      try {
+        await bill(begin(), number, log);
+      } catch (error) {
+        console.error(`${way} ${number}\n${log.join("\n")}`);
+        throw error;
+      }
+    }
+  });
+}
+
+/** Beside the phones a paper says who has what work, at which price, what was billed for it, and what came in. */
+async function bill(pair: Pair, number: number, log: string[]): Promise<void> {
+  const random = generator(number);
+  const below = (n: number) => Math.floor(random() * n);
+  const pick = <T>(list: readonly T[]): T => list[below(list.length)]!;
+  const money = () => 100 * (1 + below(9));
+  const [jobs, invoices] = [() => AppDB.list("jobs"), () => AppDB.list("savedInvoices")];
+  const customers = ["c1", "c2"];
+  const paper = new Map<string, { customer: string; amount: number }>();
+  let made = 0;
+  /** Of what both phones change at once only one change can hold: here each changes its own. */
+  const ownerOf = new Map<string, string>();
+  let name: Name = "a";
+  const isOwn = ({ id }: { id: string }) => (ownerOf.get(id) ?? name) === name;
+
+  const operations: Record<string, () => unknown> = {
+    newJob() {
+      const [id, customerId, amount] = [`j${++made}`, pick(customers), money()];
+      AppDB.append("jobs", { id, title: id, customerId, amount, status: "todo" } as Job);
+      Accounting.recordChargeForJob(AppDB.findById("jobs", id)!);
+      paper.set(id, { customer: customerId, amount });
+      return [id, customerId, amount];
+    },
+    newInvoice() {
+      const job = pick(jobs());
+      const [id, total, choice] = [`i${++made}`, money(), pick(["add", "add", "keep"] as const)];
+      const record = {
+        id,
+        number: made,
+        customerId: job.customerId,
+        date: "2025-02-10",
+        total,
+        jobId: job.id,
+      };
+      Accounting.saveInvoice(record, choice);
+      paper.set(id, { customer: job.customerId!, amount: total });
+      return [id, total, choice, job.id];
+    },
+    total() {
+      const invoice = pick(invoices().filter(isOwn));
+      if (!invoice) return;
+      ownerOf.set(invoice.id, name);
+      const total = money();
+      Accounting.saveInvoice({ ...invoice, total });
+      paper.get(invoice.id)!.amount = total;
+      return [invoice.id, total];
+    },
+    link() {
+      const invoice = pick(invoices());
+      const choice = pick(["add", "keep"] as const);
+      const link = `link ${invoice?.id}`;
+      if (!invoice || !isOwn({ id: link })) return;
+      ownerOf.set(link, name);
+      Accounting.linkInvoiceByChoice(invoice.id, invoice.jobId!, choice);
+      return [invoice.id, choice];
+    },
+    pay() {
+      const [customerId, amount] = [pick(customers), money()];
+      savePayment({ amount, date: "2025-03-10", method: "cash", note: "", customerId, allocations: [] });
+      paper.set(`p${++made}`, { customer: customerId, amount: -amount });
+      return [customerId, amount];
+    },
+  };
+
+  pair.take("a");
+  for (const id of customers) AppDB.append("customers", { id, name: id, phone: "" });
+  operations.newJob!();
+  await pair.exchange();
+  pair.take("b");
+  await pair.exchange();
+  for (let step = 0; step < STEPS; step++) {
+    name = below(2) ? "a" : "b";
+    pair.take(name);
+    if (!below(5)) {
+      log.push(`${name} exchange`);
+      await pair.exchange();
+      continue;
+    }
+    const does = pick(Object.keys(operations));
+    const what = operations[does]!();
+    if (what) log.push(`${name} ${does} ${what}`);
+  }
+  for (const one of ["a", "b", "a", "b", "a", "b"] as const) {
+    pair.take(one);
+    await pair.exchange();
+  }
+  const ends = (["a", "b"] as const).map((one) => {
+    pair.take(one);
+    const owed = customers.map((id) => Accounting.repairCustomer({ id }).net);
+    return { owed, amounts: Object.fromEntries(jobs().map(({ id, amount }) => [id, amount])) };
+  });
+  assert.deepEqual(ends[0], ends[1]);
+  const onPaper = customers.map((id) =>
+    [...paper.values()].reduce((sum, one) => sum + (one.customer === id ? one.amount : 0), 0),
+  );
+  assert.deepEqual(ends[0]!.owed, onPaper);
+}
+
 async function play(pair: Pair, number: number, log: string[], sharesDays: boolean): Promise<void> {
   const random = generator(number);
   const below = (n: number) => Math.floor(random() * n);

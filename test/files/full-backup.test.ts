@@ -69,7 +69,7 @@ test("a full phone's backup also fits beside a session, at the cost of old pictu
     AppDB.list("payments").map((payment) => [payment.amount, !!payment.proofImage]),
     [
       [1, false],
-      [2, false],
+      [2, true],
       [3, true],
       [4, true],
     ],

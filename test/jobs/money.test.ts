@@ -7,7 +7,8 @@ import { forgiveRemainder, linkInvoice, storeJobPayment } from "../../public/cor
 import { jobPayState, jobPaySummary } from "../../public/core/jobs/pay-state.ts";
 import { findJob, isByContract } from "../../public/core/jobs/record.ts";
 import { Accounting } from "../../public/core/ledger/accounting.ts";
-import { paymentsOfJob, removePayment, savePayment, shareOf } from "../../public/core/receipts.ts";
+import { shareOf } from "../../public/core/ledger/share-out.ts";
+import { paymentsOfJob, removePayment, savePayment } from "../../public/core/receipts.ts";
 import { AppTrash } from "../../public/core/trash/trash.ts";
 import { phone, seed, stored } from "../store.ts";
 

@@ -6,6 +6,7 @@ import { changeJob } from "../../public/core/jobs/change.ts";
 import { forgiveRemainder, linkInvoice, storeJobPayment } from "../../public/core/jobs/job-money.ts";
 import { Accounting } from "../../public/core/ledger/accounting.ts";
 import { oldestFirst, tickedShares } from "../../public/core/ledger/share-form.ts";
+import { shareOf } from "../../public/core/ledger/share-out.ts";
 import {
   editPayment,
   invoicePaidDisc,
@@ -13,7 +14,6 @@ import {
   paymentsOfJob,
   removePayment,
   savePayment,
-  shareOf,
 } from "../../public/core/receipts.ts";
 import { AppTrash } from "../../public/core/trash/trash.ts";
 import { generator, playSeeds } from "../random.ts";

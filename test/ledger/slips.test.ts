@@ -1,18 +1,13 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import type { Customer, Invoice, Job } from "../../public/common/records.ts";
+import type { Customer, Invoice, Job, LedgerEntry } from "../../public/common/records.ts";
 import { AppDB } from "../../public/core/db.ts";
 import { changeJob } from "../../public/core/jobs/change.ts";
 import { storeJobPayment } from "../../public/core/jobs/job-money.ts";
 import { Accounting, type LinkChoice } from "../../public/core/ledger/accounting.ts";
 import { oldestFirst, tickedShares } from "../../public/core/ledger/share-form.ts";
-import {
-  editPayment,
-  invoicePaidDisc,
-  paymentsOfJob,
-  savePayment,
-  shareOf,
-} from "../../public/core/receipts.ts";
+import { shareOf } from "../../public/core/ledger/share-out.ts";
+import { editPayment, invoicePaidDisc, paymentsOfJob, savePayment } from "../../public/core/receipts.ts";
 import { AppTrash } from "../../public/core/trash/trash.ts";
 import { generator, playSeeds } from "../random.ts";
 import { seed } from "../store.ts";
@@ -42,6 +37,7 @@ function play(number: number, log: string[]): void {
   const received = (amount: number) => ({ amount, date: day(), method: "cash", note: "" });
 
   const works = new Map<string, Work>();
+  const loose: { customer: string; total: number }[] = [];
   /** Money and discounts by customer, tips left out. */
   const given = new Map(CUSTOMERS.map((id) => [id, 0]));
   const give = (customer: string, amount: number) => given.set(customer, given.get(customer)! + amount);
@@ -53,6 +49,7 @@ function play(number: number, log: string[]): void {
       sum += instead ? 0 : work.price;
       for (const bill of work.bills) sum += bill.total;
     }
+    for (const bill of loose) if (bill.customer === customer) sum += bill.total;
     return sum;
   };
 
@@ -85,6 +82,8 @@ function play(number: number, log: string[]): void {
     wrong();
     slips.push({ name, locks, undo, isDeletion });
   };
+  const hasDiscount = (isOne: (row: LedgerEntry) => boolean) =>
+    AppDB.list("ledger").some((row) => row.type === "discount" && isOne(row));
   const setJob = (id: string, fields: Partial<Job>) =>
     changeJob(id, (one) => void Object.assign(one, fields));
 
@@ -151,6 +150,37 @@ function play(number: number, log: string[]): void {
       savePayment({ ...received(share.amount), customerId: work!.customer, allocations: [share] });
       give(work!.customer, share.amount + (share.discountAmount ?? 0));
       return [bill!.id, share.amount, share.discountAmount];
+    },
+    correct() {
+      const customerId = freeCustomer();
+      const receipt =
+        customerId && pick(AppDB.list("payments").filter((one) => one.customerId === customerId));
+      // what was forgiven gives way to more money
+      if (!receipt || hasDiscount((row) => row.customerId === customerId)) return;
+      const { id, amount, tipAmount } = receipt;
+      // a tip may be credit by now
+      if (tipAmount) return;
+      const sum = pick([money(), amount * 10, Math.ceil(amount / 10)]);
+      const of = [...works.keys()].find((one) =>
+        paymentsOfJob(one, customerId).some((paid) => paid.id === id),
+      );
+      // on the job it can't be less than what it pays elsewhere
+      if (!of || below(2) || storeJobPayment(job(of), received(sum), receipt) === null)
+        assert.ok(editPayment(id, received(sum)));
+      give(customerId, sum - amount);
+      return [id, of, amount, sum];
+    },
+    removeWork() {
+      const [id, work] = freeWork() ?? [];
+      if (!id || !work || below(3) || !isFree(work.customer)) return;
+      // what was forgiven on it would go with it
+      const names = [id, ...work.bills.map((bill) => bill.id)];
+      if (hasDiscount((row) => names.includes(row.refId ?? ""))) return;
+      Accounting.removeJobOnly(id);
+      works.delete(id);
+      // its invoices are owed by themselves now
+      for (const bill of work.bills) loose.push({ customer: work.customer, total: bill.total });
+      return [id];
     },
     forgive() {
       const customerId = freeCustomer();
@@ -283,6 +313,28 @@ function play(number: number, log: string[]): void {
             : AppTrash.softDeleteJob(job(id))),
         () => assert.ok(AppTrash.restore(entry!.id)),
         true,
+      );
+    },
+    removeBillAndMove() {
+      const [id, work] = freeWork() ?? [];
+      const other = pick(CUSTOMERS);
+      if (!id || !work?.bills.length || isLocked(other)) return;
+      const bill = pick(work.bills).id;
+      let entry: { id: string } | null;
+      const back = [
+        () => assert.ok(AppTrash.restore(entry!.id)),
+        () => setJob(id, { customerId: work.customer }),
+      ];
+      slip(
+        `remove ${bill}, then give to ${other}`,
+        [id, other],
+        () => {
+          entry = AppTrash.softDeleteInvoice(invoice(bill));
+          setJob(id, { customerId: other });
+        },
+        () => {
+          for (const step of below(2) ? back : back.reverse()) step();
+        },
       );
     },
     removeCustomer() {

@@ -152,3 +152,39 @@ test("the back button closes a picture and leaves the form under it as it was", 
   assert.equal(await form.locator('[name="title"]').inputValue(), "نصب لوستر");
   assert.ok(await form.getByText("نقشه.gif").isVisible());
 });
+
+test("a picture that lies on another phone says so wherever it would be shown", async () => {
+  const media = [
+    { kind: "image", name: "تابلو", mediaId: "media_x_1" },
+    { kind: "video", name: "فیلم", mediaId: "media_x_2" },
+  ];
+  const slides = media.map(({ kind: type, mediaId }) => ({ type, mediaId }));
+  const { page } = await open("customer_view", {
+    store: {
+      viewCustomer: "0",
+      customers: [{ id: "c", name: "رضا" }],
+      jobs: [{ id: "j", customerId: "c", title: "سیم کشی", status: "todo", kind: "job", media }],
+      payments: [
+        { id: "p", customerId: "c", amount: 5000, date: "2025-06-01", proofImage: "media:media_x_3" },
+      ],
+      portfolio: [{ id: "pf", authorId: "me", visibility: "public", createdAt: "2025-06-01", media: slides }],
+      myProfile: { userId: "me" },
+    },
+  });
+  const says = (selector: string) =>
+    page.waitForFunction((where) => {
+      const element = document.querySelector<HTMLImageElement & HTMLVideoElement>(where);
+      const source = element?.poster || element?.src || "";
+      return decodeURIComponent(source).includes("روی گوشی");
+    }, selector);
+  await page.click("[data-tab=payments]");
+  await says(".proof-picture");
+  await page.click(".proof-picture");
+  await page.getByText("این عکس روی گوشی دیگری است").waitFor();
+  await page.goto(new URL("jobs.html?openJob=j", page.url()).href);
+  await page.click(".job-tile");
+  await says("img.mv-thumb");
+  await page.goto(new URL("portfolio.html", page.url()).href);
+  await says("article.post img[data-pf-media-id]");
+  await says("article.post video");
+});

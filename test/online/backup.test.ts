@@ -246,6 +246,46 @@ test("a phone without room keeps its own, and sends nothing over what did not fi
   assert.deepEqual([hasUnsent(), store.getItem("pelmaro_backup_waits")], [false, null]);
 });
 
+test("what a full phone has given up is changed nowhere else, and does not come back to it", async () => {
+  const proofImage = `data:image/jpeg;base64,${"A".repeat(3000)}`;
+  const payment = { id: "p", customerId: "", amount: 5, date: "2025-01-01", note: "", proofImage };
+  const said = (id: string, text: string, at: string) => ({ id, from: "sara", status: "received", text, at });
+  const chat = [said("m1", "x".repeat(2000), "2025-01-01"), said("m2", "نو", "2025-01-02")];
+  const records = { payments: [payment], appChatMessages: { t: chat } };
+  take("other", records);
+  await pushBackup(server());
+  take("full");
+  await pullBackup(server());
+  store.limit = store.size() + 10;
+  assert.ok(AppDB.append("customers", { id: "c", name: "x".repeat(4500), phone: "" }));
+  const messages = () => stored<any>("appChatMessages")?.t?.map(({ id }: { id: string }) => id) ?? [];
+  const proof = () => stored<any>("payments")[0].proofImage;
+  assert.deepEqual([proof(), messages()], [null, []]);
+
+  const quiet = server();
+  await pushBackup(quiet);
+  assert.deepEqual(quiet.sent.map(Object.keys), [["customers"]], "no change");
+  AppDB.change("payments", "p", { note: "نقد" });
+  store.limit = 5_000_000;
+  AppDB.putAny("appChatMessages", { t: [said("m3", "تازه", "2025-01-03")] });
+  await pushBackup(server());
+  await pullBackup(server());
+  assert.deepEqual([proof(), messages(), hasUnsent()], [null, ["m3"], false]);
+  for (const name of ["other", "new"]) {
+    take(name);
+    await pullBackup(server());
+    assert.deepEqual([proof(), stored<any>("payments")[0].note], [proofImage, "نقد"], name);
+    assert.deepEqual(messages(), ["m1", "m2", "m3"], name);
+  }
+  const { limit } = store;
+  const size = store.size();
+  take("small");
+  store.limit = size - 3500;
+  await pullBackup(server());
+  store.limit = limit;
+  assert.deepEqual([ids("customers"), stored<any>("payments")[0].note, proof()], [["c"], "نقد", null]);
+});
+
 test("records whose text was damaged come back from the slot, and are deleted nowhere", async () => {
   take("a", { customers: [customer("c1"), customer("c2")] });
   await pushBackup(server());

@@ -2,6 +2,7 @@ import assert from "node:assert/strict";
 import { test } from "node:test";
 import type { Json } from "../../public/common/json.ts";
 import type { PortfolioPost } from "../../public/core/community/posts.ts";
+import { AppDB } from "../../public/core/db.ts";
 import { mergeFeed } from "../../public/core/online/feed.ts";
 import { phone, seed, stored } from "../store.ts";
 
@@ -120,4 +121,76 @@ test("what was said here comes back as the same remark", () => {
     posts()[0]!.comments!.map(({ id }) => id),
     ["c_3"],
   );
+});
+
+test("others' texts keep to their share, the newest of them; the user's own stay", () => {
+  const long = "x".repeat(3000);
+  const mine = { id: "id_1", text: "مال من", deviceId: "d_1", at: at(1), reactions: {} };
+  const commented = {
+    id: "p_0",
+    remote: true,
+    at: at(1),
+    comments: [{ id: "c", authorId: "me", text: "آفرین" }],
+  };
+  const ownPost = { id: "pf", remoteId: "p_9999", authorId: "me", createdAt: at(1) };
+  seed({
+    deviceUserId: "d_1",
+    myProfile: { userId: "me" },
+    itemComments: { i: [mine] },
+    portfolio: [commented, ownPost],
+  });
+  const time = (n: number) => new Date(Date.UTC(2025, 1, 1, 0, n)).toISOString();
+  const many = (of: (n: number) => Json) => Array.from({ length: 300 }, (_, n) => of(n));
+  const answer = (more: Json[] = []) => ({
+    posts: many((n) => server(n + 1, { text: long, at: time(n) })),
+    comments: [
+      ...many((n) => ({ id: `c_${n}`, itemId: "i", text: long, from: "u2", at: time(n) })),
+      ...many((n) => ({ id: `c_${n + 1000}`, postId: "p_9999", text: long, from: "u2", at: time(n) })),
+      ...more,
+    ],
+    quotes: many((n) => ({ id: `q_${n}`, itemId: "i", price: 5, note: long, from: "u2", at: time(n) })),
+  });
+  merge({ ...answer(), posts: [...answer().posts, server(9999, { from: "me" })] });
+  assert.ok(phone.size() < 700_000, `${phone.size()}`);
+  const comments = () => stored<Record<string, { id: string }[]>>("itemComments").i!.map(({ id }) => id);
+  assert.deepEqual([comments()[0], comments().at(-1), comments().includes("c_0")], ["c_299", "id_1", false]);
+  assert.deepEqual([posts()[0]!.id, posts().some(({ id }) => id === "p_0")], ["p_300", true]);
+  assert.equal(
+    posts()
+      .find(({ id }) => id === "pf")!
+      .comments!.at(-1)!.id,
+    "c_1299",
+  );
+
+  const { writes } = phone;
+  merge(answer([{ id: "c_5000", itemId: "i", text: "کهنه", from: "u2", at: at(1) }]));
+  assert.equal(phone.writes, writes, "what is too old does not come in");
+});
+
+test("a payment is saved on a store full of others' texts, which do not come back over it", () => {
+  const proofImage = `data:image/jpeg;base64,${"A".repeat(3000)}`;
+  const answer = {
+    posts: Array.from({ length: 100 }, (_, n) =>
+      server((n % 28) + 1, { id: `p_${n}`, text: "x".repeat(900) }),
+    ),
+  };
+  seed({ payments: [{ id: "p1", amount: 1, proofImage }] });
+  merge(answer);
+  const count = () => posts().filter(({ remote }) => remote).length;
+  assert.equal(count(), 100);
+  phone.limit = phone.size();
+  const pay = (id: string) => AppDB.append("payments", { id, customerId: "", amount: 1, date: "" });
+  assert.ok(pay("p2"));
+  const left = count();
+  assert.ok(left > 50 && left < 100, `${left}`);
+  merge({ ...answer, comments: [] });
+  const after = count();
+  assert.ok(phone.size() < phone.limit * 0.91, "the next pull leaves room");
+  assert.ok(pay("p3"));
+  assert.equal(count(), after);
+  assert.deepEqual([stored<any>("payments").length, stored<any>("payments")[0].proofImage], [3, proofImage]);
+  phone.limit = 5_000_000;
+  phone.removeItem("pelmaro_full_at");
+  merge(answer);
+  assert.equal(count(), 100, "with room they are all there again");
 });

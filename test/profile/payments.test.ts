@@ -2,15 +2,15 @@ import assert from "node:assert/strict";
 import { test } from "node:test";
 import type { Invoice, Job, LedgerEntry, Payment } from "../../public/common/records.ts";
 import { Accounting } from "../../public/core/ledger/accounting.ts";
+import { shareOf } from "../../public/core/ledger/share-out.ts";
 import {
   editPayment,
   findPayment,
+  paidSharesOf,
   paymentsOfJob,
   type Receipt,
   removePayment,
   savePayment,
-  shareOf,
-  sharesOf,
 } from "../../public/core/receipts.ts";
 import { AppTrash } from "../../public/core/trash/trash.ts";
 import { phone, seed, stored } from "../store.ts";
@@ -102,7 +102,7 @@ test("an amount typed too high and put right pays and forgives the same again", 
   const { id, date } = savePayment(receipt(1600, shares))!;
   for (const amount of [2600, 1600]) editPayment(id, { amount, date, method: "cash", note: "" });
   assert.deepEqual([owed(), invoice("a").status], [0, "paid"]);
-  const paid = sharesOf(findPayment(id)!).map(({ refId, amount }) => [refId, amount]);
+  const paid = paidSharesOf(findPayment(id)!).map(({ refId, amount }) => [refId, amount]);
   assert.deepEqual(Object.fromEntries(paid), { a: 800, j: 800 });
   assert.equal(paid.length, 2, "a job that was settled with a discount is named once");
 });

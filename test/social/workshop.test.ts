@@ -472,3 +472,26 @@ test("workers keep their days and pay, and everybody is himself", async () => {
   assert.deepEqual(stored<any[]>("jobs")[0].workerIds, ["wk_self"]);
   assert.ok(stored<any[]>("workers").some(({ name }) => name === "علی"));
 });
+
+test("a picture that one phone has given up for room stays on the others and in the workshop", async () => {
+  const proofImage = `data:image/jpeg;base64,${"A".repeat(3000)}`;
+  const payment = { id: "p", customerId: "", amount: 5, date: "2025-01-01", note: "", proofImage };
+  const boss = phoneOf("u_boss", { payments: [payment] });
+  const ali = phoneOf("u_ali", {});
+  await upload(team, take(boss));
+  await pull(team, take(ali));
+  phone.limit = phone.size() + 10;
+  assert.ok(AppDB.append("jobs", { id: "j", title: "x".repeat(1000) } as any));
+  phone.limit = 5_000_000;
+  const proof = () => stored<any>("payments")[0].proofImage;
+  assert.equal(proof(), null);
+  assert.equal(await upload(team, take(ali)), 1, "the job alone");
+  AppDB.change("payments", "p", { note: "نقد" });
+  await upload(team, take(ali));
+  assert.equal(proof(), null);
+  const server = take(boss);
+  await upload(team, server);
+  assert.deepEqual([proof(), stored<any>("payments")[0].note], [proofImage, "نقد"]);
+  const held: any = (await server.pull("")).collections;
+  assert.equal(held.payments[0].proofImage, proofImage);
+});

@@ -4,7 +4,8 @@ import type { CatalogFolder, Customer, Invoice, Job, LedgerEntry } from "../../p
 import { AppDB } from "../../public/core/db.ts";
 import { changeJob } from "../../public/core/jobs/change.ts";
 import { Accounting } from "../../public/core/ledger/accounting.ts";
-import { editPayment, savePayment, shareOf } from "../../public/core/receipts.ts";
+import { shareOf } from "../../public/core/ledger/share-out.ts";
+import { editPayment, savePayment } from "../../public/core/receipts.ts";
 import { AppTrash, type TrashEntry } from "../../public/core/trash/trash.ts";
 import { alerts, phone, seed, stored } from "../store.ts";
 

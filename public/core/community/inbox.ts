@@ -55,7 +55,7 @@ export function importUserPack(raw: unknown): ImportResult {
   const device = deviceOf(pack);
   const others = loadInbox().filter((one) => !one?.user || deviceOf(one) !== device);
   const received = { ...pack, _receivedAt: new Date().toISOString() };
-  if (!AppDB.putAny(INBOX, [received, ...others].slice(0, MOST_PACKS), { refused: "" }))
+  if (!AppDB.putAny(INBOX, [received, ...others].slice(0, MOST_PACKS), { refused: "", isOthers: true }))
     return refused(STORE_FULL);
   const rows = rebuildFeedFromInbox();
   const merged = mergeActivityIntoLive(pack);
@@ -145,7 +145,7 @@ export function rebuildFeedFromInbox(): FeedRow[] {
       ...(canonicalKey && { canonicalKey }),
     };
   });
-  AppDB.putAny(FEED, rows, { refused: "" });
+  AppDB.putAny(FEED, rows, { refused: "", isOthers: true });
   return rows;
 }
 

@@ -7,7 +7,7 @@ import type { LeaderboardEntry } from "../games/scores.ts";
 import { type ActivityPack, type Author, authorOf } from "./activity-pack.ts";
 import { fillGaps, isOwnPost, newestPostsFirst, postIds } from "./merge-posts.ts";
 import type { PortfolioPost } from "./posts.ts";
-import { type Incoming, withEntries } from "./remarks.ts";
+import { type Incoming, storeRemarks, withEntries } from "./remarks.ts";
 
 /** Brings what others said and showed into this phone's own lists, beside what it has. */
 
@@ -56,7 +56,7 @@ function enterUser({ id, name, avatar, tagline }: Author, { user }: ActivityPack
     phones: profile.phones ?? before.phones ?? [],
     updatedAt: new Date().toISOString(),
   };
-  AppDB.putAny("communityUsers", { ...users, [id]: entry }, { refused: "" });
+  storeRemarks({ communityUsers: { ...users, [id]: entry } });
 }
 
 function mergePosts(incoming: unknown, author: Author, packAt: string): number {
@@ -71,7 +71,7 @@ function mergePosts(incoming: unknown, author: Author, packAt: string): number {
     places.set(id, place);
     count++;
   }
-  return count && AppDB.putAny("portfolio", newestPostsFirst(posts), { refused: "" }) ? count : 0;
+  return count && storeRemarks({ portfolio: newestPostsFirst(posts) }) ? count : 0;
 }
 
 /** The phone's own post, or one with pictures or from the server, keeps what it has: a pack carries little of a post. */
@@ -119,7 +119,7 @@ function mergeEntries<T extends ItemComment | PriceTip>(
       ),
   );
   const { lists: merged, added } = withEntries<T>(AppDB.anyValue(key), incoming);
-  return added && AppDB.putAny(key, merged, { refused: "" }) ? added : 0;
+  return added && storeRemarks({ [key]: merged }) ? added : 0;
 }
 
 /** What the other phone says of an item stands beside what is known of it, and over it where both say something. */
@@ -131,7 +131,11 @@ function mergeReactions(incoming: unknown): void {
     const known = own(reactions, key);
     return [key, isObject(known) && isObject(value) ? { ...known, ...value } : (known ?? value)] as const;
   });
-  AppDB.putAny("itemReactions", { ...reactions, ...Object.fromEntries(merged) }, { refused: "" });
+  AppDB.putAny(
+    "itemReactions",
+    { ...reactions, ...Object.fromEntries(merged) },
+    { refused: "", isOthers: true },
+  );
 }
 
 /** Each player stands once on a game's board, with the best score. */
@@ -158,7 +162,11 @@ function mergeScores(incoming: unknown, author: Author, packAt: string): void {
     const best = [...players.values()].sort((a, b) => (Number(b.score) || 0) - (Number(a.score) || 0));
     return [game, best.slice(0, MOST_PLAYERS)] as const;
   });
-  AppDB.putAny("pelmaroGameLeaderboard", { ...boards, ...Object.fromEntries(merged) }, { refused: "" });
+  AppDB.putAny(
+    "pelmaroGameLeaderboard",
+    { ...boards, ...Object.fromEntries(merged) },
+    { refused: "", isOthers: true },
+  );
 }
 
 const rows = <T>(value: unknown): T[] => (Array.isArray(value) ? value.filter(isObject) : []) as T[];

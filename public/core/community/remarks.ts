@@ -1,5 +1,7 @@
 import { idText } from "../../common/ids.ts";
 import { isObject } from "../../common/json.ts";
+import { AppDB } from "../db.ts";
+import { REMARKS, type RemarkKey, withinShare } from "../others-texts.ts";
 
 /** Comments and price tips from elsewhere, on their way into the lists that stand under each catalogue item's key. */
 
@@ -44,3 +46,18 @@ export function withEntries<T extends { id: string }>(
 }
 
 const entriesOf = <T>(stored: object) => Object.entries(stored) as [string, T[]][];
+
+/**
+ * Stores lists that others have written in, without their oldest where these outgrow their share; each as far as there
+ * is room. False when one of them did not fit.
+ */
+export function storeRemarks(lists: Partial<Record<RemarkKey, unknown>>): boolean {
+  const present = new Map<string, unknown>(REMARKS.map((key) => [key, AppDB.anyValue(key)]));
+  const changed = [...withinShare(new Map([...present, ...Object.entries(lists)]))].filter(
+    ([key, value]) => value !== present.get(key) && JSON.stringify(value) !== AppDB.text(key),
+  );
+  const refused = changed.filter(
+    ([key, value]) => !AppDB.putAny(key, value, { refused: "", isOthers: true }),
+  );
+  return !refused.length;
+}

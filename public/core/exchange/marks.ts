@@ -1,4 +1,5 @@
 import { bitsOf, fingerprint } from "../../common/fingerprint.ts";
+import { withStandIns } from "../given-up.ts";
 import { isRecord, isWhole, keyedRows, partsOf } from "./parts.ts";
 import type { Rows } from "./rows.ts";
 
@@ -24,18 +25,24 @@ const FIRST_LETTER = 0x4e00;
 const LETTERS = 2 ** 14;
 
 export const rowMark = (id: string): string => fingerprint(id, ID);
-export const contentMark = (row: unknown): string => fingerprint(JSON.stringify(row) ?? "", CONTENT);
 
-/** Whether a row says what it said when it was marked. */
-export const isMarked = (mark: string | undefined, row: unknown): boolean =>
-  !!mark && mark.slice(0, CONTENT) === contentMark(row);
+const markOfText = (row: unknown): string => fingerprint(JSON.stringify(row) ?? "", CONTENT);
+
+/** The same whether the phone still has the row's pictures or has given them up. */
+export const contentMark = (row: unknown): string => markOfText(withStandIns(row));
+
+/** Whether a row says what it said when it was marked; earlier versions marked it with its pictures. */
+export const isMarked = (mark: string | undefined, row: unknown): boolean => {
+  const known = mark?.slice(0, CONTENT);
+  return !!known && (known === contentMark(row) || (withStandIns(row) !== row && known === markOfText(row)));
+};
 
 /** The mark of a row under a key; one that is known and still holds is not worked out anew. */
 export function markOf(key: string, row: unknown, known = ""): string {
   const content = contentMark(row);
   if (isWhole(key) || !isRecord(row)) return content;
   if (known.length > CONTENT && known.startsWith(content)) return known;
-  return content + [...new Set(marksWithin({ kind: key, way: "" }, row))].join("");
+  return content + [...new Set(marksWithin({ kind: key, way: "" }, withStandIns(row)))].join("");
 }
 
 export const marksOf = (key: string, rows: Rows, known?: Exchanged): Marks =>
@@ -49,8 +56,12 @@ export const exchanged = (marks: Marks): Exchanged => ({
   size: marks.size,
 });
 
-export const hasChanged = (rows: Rows, last: Exchanged): boolean =>
-  rows.size !== last.size || [...rows].some(([id, row]) => !isMarked(last.get(id), row));
+/** Nobody deletes a message's row: one that is missing was given up for room. */
+export const isNeverDeleted = (key: string): boolean => key === "appChatMessages";
+
+export const hasChanged = (rows: Rows, last: Exchanged, key = ""): boolean =>
+  (rows.size !== last.size && !isNeverDeleted(key)) ||
+  [...rows].some(([id, row]) => !isMarked(last.get(id), row));
 
 /** Marks are kept as one text: there are thousands of them. */
 export const marksText = (marks: Marks): string => [...marks].map(([id, mark]) => id + mark).join("");

@@ -1,39 +1,92 @@
 import { isObject, type Json } from "../../common/json.ts";
+import type { Invoice, Job, Payment, Worker } from "../../common/records.ts";
 
 /**
  * A record taken apart into what two phones can change without touching each other's change. A place names a part by
  * the fields that lead to it, as "jobs/workDays"; rows of one list share a place.
  */
 
+type AmountOf<T> = {
+  [K in keyof T]-?: string extends K ? never : [NonNullable<T[K]>] extends [number] ? K : never;
+}[keyof T];
+
+/** Names what stands together in a record of this type. The compiler asks for a group for each number that it has. */
+const groupsOf =
+  <T>() =>
+  <const G extends readonly (readonly (keyof T & string)[])[]>(
+    ...groups: [AmountOf<T>] extends [G[number][number]]
+      ? G
+      : [without: Exclude<AmountOf<T>, G[number][number]>]
+  ): readonly (readonly string[])[] =>
+    groups as G;
+
 /** Fields that say one thing together: no half of it may come from another phone. Money above all must add up. */
 const TOGETHER: Readonly<Record<string, readonly (readonly string[])[]>> = {
-  jobs: [
-    ["amount", "contractPrice"],
+  jobs: groupsOf<Job>()(
+    ["amount", "contractPrice", "invoiced"],
     ["address", "lat", "lng"],
     ["status", "completedAt"],
     ["scheduledAt", "scheduledEnd", "endUnknown"],
     ["customerId", "guestName", "guestPhone"],
     ["paidAmount", "settledDiscount", "payStatus"],
-  ],
+  ),
   "jobs/workDays": [["date", "from", "to", "hours", "dayType", "fromWorkerAttendance", "attendanceId"]],
-  savedInvoices: [
+  savedInvoices: groupsOf<Invoice>()(
     [
-      ...["items", "subtotal", "lineDiscount", "itemDiscount", "discount", "globalDiscount", "globalDisc"],
-      ...["globalDiscMode", "globalDiscOn", "tax", "taxPercent", "roundCut", "total", "itemsSum"],
-      ...["builder", "currency", "jobId", "linkedJobId", "separateCharge", "accountingMode", "jobAmountMode"],
-      ...["jobAmountApplied", "jobLinkChoice", "mergedWithJob", "chargeMode", "leftInJob"],
-      ...["_lastAppliedTotal", "_replacedAmount"],
+      ...([
+        "items",
+        "lines",
+        "subtotal",
+        "lineDiscount",
+        "itemDiscount",
+        "discount",
+        "globalDiscount",
+      ] as const),
+      ...([
+        "globalDisc",
+        "globalDiscMode",
+        "globalDiscOn",
+        "tax",
+        "taxPercent",
+        "roundCut",
+        "total",
+      ] as const),
+      ...(["itemsSum", "builder", "currency"] as const),
+    ],
+    // what the job's amount holds of it is settled after an exchange
+    [
+      ...([
+        "jobId",
+        "linkedJobId",
+        "separateCharge",
+        "accountingMode",
+        "jobAmountMode",
+        "jobLinkChoice",
+      ] as const),
+      ...(["jobAmountApplied", "mergedWithJob", "chargeMode", "leftInJob", "_lastAppliedTotal"] as const),
+      ...(["_replacedAmount", "_jobAmount"] as const),
     ],
     [
-      ...["customerId", "customerIds", "customerName", "realCustomerName", "alias", "formerParty"],
-      ...["customerPhone", "customerAddress"],
+      ...(["customerId", "customerIds", "customerName", "realCustomerName", "alias", "formerParty"] as const),
+      ...(["customerPhone", "customerAddress"] as const),
     ],
     ["paidAmount", "settledDiscount", "status", "payStatus", "payCash", "payCheck"],
     ["date", "jalaliDate"],
-  ],
-  payments: [["amount", "tipAmount", "allocations", "customerId", "invoiceId", "jobId", "ledgerId"]],
+  ),
+  payments: groupsOf<Payment>()([
+    ...([
+      "amount",
+      "tipAmount",
+      "madeUp",
+      "allocations",
+      "customerId",
+      "invoiceId",
+      "jobId",
+      "ledgerId",
+    ] as const),
+  ]),
   ledger: [["voided", "voidReason"]],
-  workers: [["payType", "wage", "earlierPay"]],
+  workers: groupsOf<Worker>()(["payType", "wage", "earlierPay"], ["sortOrder"]),
 };
 
 /** Here all fields without a group of their own are one part too: a row of the ledger counts or not, whatever it says. */

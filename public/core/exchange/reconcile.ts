@@ -1,3 +1,4 @@
+import { withBodies, withStandIns } from "../given-up.ts";
 import { isEmpty, joinRecords } from "./join.ts";
 import { type Exchanged, isMarked } from "./marks.ts";
 import type { Rows } from "./rows.ts";
@@ -74,10 +75,18 @@ function joined(
   return { rows, kept };
 
   function chosen(id: string, row: unknown, other: unknown): unknown {
-    // a fresh sign-in has written a profile of a few fields: the fuller one holds
-    if (!last && isRecord) return isEmpty(other) ? row : other;
-    if (!last || isOlder) return joinRecords(key, row, other, undefined, !othersFirst);
-    if (!hasChanged(id, row)) return other;
-    return hasChanged(id, other) ? joinRecords(key, row, other, last.get(id), true) : row;
+    const [own, others] = [withStandIns(row), withStandIns(other)];
+    const choice = choose();
+    if (own === row && others === other) return choice;
+    // a picture stays as this phone has it, there or given up; where it has never been, the other's comes
+    return JSON.stringify(choice) === JSON.stringify(own) ? row : withBodies(choice, row, other);
+
+    function choose(): unknown {
+      // a fresh sign-in has written a profile of a few fields: the fuller one holds
+      if (!last && isRecord) return isEmpty(other) ? own : others;
+      if (!last || isOlder) return joinRecords(key, own, others, undefined, !othersFirst);
+      if (!hasChanged(id, row)) return others;
+      return hasChanged(id, other) ? joinRecords(key, own, others, last.get(id), true) : own;
+    }
   }
 }

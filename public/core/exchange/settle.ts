@@ -2,6 +2,7 @@ import { idText } from "../../common/ids.ts";
 import type { Customer, LedgerEntry } from "../../common/records.ts";
 import { AppDB } from "../db.ts";
 import { together } from "../ledger/entries.ts";
+import { fitJobAmounts } from "../ledger/links.ts";
 import { editPaymentEntry, revivePayment, voidAllForPaymentId } from "../ledger/payments.ts";
 import { settleAccounts } from "../ledger/settle.ts";
 import { releaseGoneDocuments } from "../ledger/shares.ts";
@@ -25,8 +26,7 @@ const UNSETTLED = "pelmaro_unsettled";
 
 /** To be stored in one step with what an exchange brings; `conflicts` where both phones had changed the accounts. */
 export const noteUnsettled = (conflicts: Conflicts | null): boolean =>
-  (!conflicts && !!AppDB.get(UNSETTLED)) ||
-  AppDB.put(UNSETTLED, { conflicts }, { refused: "", keepPictures: true });
+  (!conflicts && !!AppDB.get(UNSETTLED)) || AppDB.put(UNSETTLED, { conflicts }, { refused: "" });
 
 /**
  * Brings the accounts up to date after an exchange. A payment and its row in the ledger are records of their own, which
@@ -60,6 +60,7 @@ function settle(conflicts: Conflicts | null): void {
       if (AppDB.findById("payments", id)) bookAsRecorded(id);
       else voidAllForPaymentId(id);
     }
+    fitJobAmounts();
     // money taken for a document that the other phone has deleted meanwhile is the customer's credit
     for (const id of customers) releaseGoneDocuments(id);
     settleAccounts(...customers);

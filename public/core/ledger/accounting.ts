@@ -16,6 +16,13 @@ import {
   voidDiscount,
 } from "./credit.ts";
 import {
+  invoicePaidAmount,
+  invoiceRemainAmount,
+  jobEffectivePaid,
+  jobPaidAmount,
+  paidOnInvoice,
+} from "./debt.ts";
+import {
   documentOwner,
   expectedChargeFromDocuments,
   findInvoicesForJob,
@@ -39,9 +46,11 @@ import {
   repairCustomer,
   validateCustomer,
 } from "./finance.ts";
+import { payStatusFromAmounts, syncAllPaidFlags, syncInvoicePaidFlags, syncJobPaidFlags } from "./flags.ts";
 import { countRialWorth } from "./former-rial.ts";
 import {
   applyJobAmountFromInvoice,
+  fitJobAmounts,
   linkInvoiceByChoice,
   linkInvoiceToJob,
   linkJobToInvoice,
@@ -55,18 +64,7 @@ import {
   unlinkInvoiceFromJob,
 } from "./links.ts";
 import { ensureMigrated, migrateIfNeeded, migrateWith, resetAndMigrate } from "./migration.ts";
-import {
-  invoicePaidAmount,
-  invoiceRemainAmount,
-  jobEffectivePaid,
-  jobPaidAmount,
-  paidOnInvoice,
-  paidOnRef,
-  payStatusFromAmounts,
-  syncAllPaidFlags,
-  syncInvoicePaidFlags,
-  syncJobPaidFlags,
-} from "./paid.ts";
+import { paidOnRef } from "./paid.ts";
 import {
   applyPaymentToTargets,
   changePaymentOnJob,
@@ -74,6 +72,7 @@ import {
   recordPayment,
   resizeTips,
   restorePaymentToLedger,
+  tipBehind,
   voidAllForPaymentId,
   voidPaymentEntry,
 } from "./payments.ts";
@@ -158,6 +157,7 @@ export const Accounting = {
   voidAllForPaymentId,
   resizeTips,
   restorePaymentToLedger,
+  tipBehind,
   recordBonus,
   addBonus,
   applyCustomerCredit,
@@ -179,6 +179,7 @@ export const Accounting = {
   voidWorkerLedgerByPaymentId,
   settleAccounts,
   saveInvoice,
+  fitJobAmounts,
   linkInvoiceByChoice,
   jobsForCustomer,
   invoicesForCustomer,

@@ -32,7 +32,7 @@ export const bookedPayment = (payer: string, id?: string): LedgerEntry | undefin
 export function bookPayment(payer: string, options: PaymentOptions): LedgerEntry | null {
   const amount = amountOf(options.amount);
   if (amount <= 0 || bookedPayment(payer, options.id)) return null;
-  const allocations = sharesOf(payer, amount, options);
+  const allocations = spreadShares(payer, amount, options);
   const date = options.date || todayISO();
   const payment = addEntry(
     {
@@ -67,7 +67,7 @@ export function bookPayment(payer: string, options: PaymentOptions): LedgerEntry
   return payment;
 }
 
-function sharesOf(customerId: string, amount: number, { allocations, jobId }: PaymentOptions) {
+function spreadShares(customerId: string, amount: number, { allocations, jobId }: PaymentOptions) {
   const given = (allocations ?? []).filter(Boolean);
   if (!given.length && jobId) given.push({ type: "job", refId: jobId, amount, settlement: "partial" });
   let spread = given;

@@ -2,20 +2,17 @@ import { invoiceWorth } from "../../common/currency.ts";
 import { ANON, idText, isRealCustomer } from "../../common/ids.ts";
 import type { Invoice, Job, LedgerEntry } from "../../common/records.ts";
 import { bookPayment } from "./booking.ts";
+import { debtOf } from "./debt.ts";
 import {
   type CustomerRef,
   type DocumentType,
   documentOwner,
   documentsComplete,
-  findDocument,
   findInvoicesForJob,
-  findJob,
   invoiceCharge,
-  invoiceCoveredByJob,
   invoicesForCustomer,
   jobEffectiveChargeAmount,
   jobsForCustomer,
-  linkedJobId,
 } from "./documents.ts";
 import {
   activeLedger,
@@ -31,14 +28,8 @@ import {
   reviveRow,
   voidRow,
 } from "./entries.ts";
-import {
-  documentsNamed,
-  jobEffectivePaid,
-  type PaymentLike,
-  paidByDocument,
-  paidOnRef,
-  syncAllPaidFlags,
-} from "./paid.ts";
+import { syncAllPaidFlags } from "./flags.ts";
+import { documentsNamed, type PaymentLike, paidByDocument } from "./paid.ts";
 import { releaseDocumentsOfOthers, sharesIn } from "./shares.ts";
 import { derived, records, touchGroups } from "./store.ts";
 import { CUSTOMER_DELETED, dayOf, refKey, sum, todayISO } from "./values.ts";
@@ -101,9 +92,8 @@ export function fitDiscounts(customerId: string): void {
   const left = new Map<string, number>();
   for (const row of allRowsOf(customerId)) {
     if (row.type !== "discount" || (row.voided && !FITS_AGAIN.includes(row.voidReason ?? ""))) continue;
-    const document = row.refId ? findDocument(row.refType, row.refId) : null;
-    if (!document || documentOwner(row.refType, row.refId) !== customerId) continue;
-    const debt = debtOf(row.refType as DocumentType, document, customerId);
+    const debt = row.refId ? debtOf(row.refType, row.refId) : null;
+    if (!debt || documentOwner(row.refType, row.refId) !== customerId) continue;
     const open = left.get(debt.key) ?? Math.max(0, debt.charged - debt.paid);
     const given = row.given ?? row.amount;
     const amount = Math.min(given, open);
@@ -124,31 +114,16 @@ export function fitDiscounts(customerId: string): void {
 const FITS_AGAIN = [NOTHING_OWED, MOVED_AWAY];
 
 /** What was ever forgiven on these documents, also where money has taken its place since. */
-export const givenOn = (customerId: string, documents: readonly string[]): number =>
+export const givenOn = (customerId: string, documents: ReadonlySet<string>): number =>
   sum(
     allRowsOf(customerId).filter(
       (row) =>
         row.type === "discount" &&
-        documents.includes(refKey(row.refType, row.refId)) &&
+        documents.has(refKey(row.refType, row.refId)) &&
         (!row.voided || FITS_AGAIN.includes(row.voidReason ?? "")),
     ),
     (row) => row.given ?? row.amount,
   );
-
-function debtOf(type: DocumentType, document: Job | Invoice, customerId: string) {
-  const invoice = type === "invoice" ? (document as Invoice) : null;
-  const job = invoice
-    ? invoiceCoveredByJob(invoice)
-      ? findJob(linkedJobId(invoice))
-      : null
-    : (document as Job);
-  if (job) {
-    const { paid } = jobEffectivePaid(customerId, job.id);
-    return { key: refKey("job", job.id), charged: jobEffectiveChargeAmount(job), paid };
-  }
-  const { paid } = paidOnRef(customerId, "invoice", document.id);
-  return { key: refKey("invoice", document.id), charged: invoiceCharge(invoice!), paid };
-}
 
 /** Invoices that name no customer get the one they were found to belong to. */
 function adopt(customerId: string, invoices: readonly Invoice[]): void {

@@ -17,7 +17,7 @@ import {
 import { calcCustomerFinance, getChargeLines } from "./finance.ts";
 import { documentsNamed } from "./paid.ts";
 import { shareOut, totalOf } from "./share-out.ts";
-import { records, tipOf, touch } from "./store.ts";
+import { formerTip, records, touch } from "./store.ts";
 import { ALL_TIP, sum, todayISO } from "./values.ts";
 
 /** Money beyond what is owed: credit that waits for the next debt, tips, and discounts given. */
@@ -84,7 +84,7 @@ export function applyCustomerCredit(customerId: unknown): number {
 export const bonusesForCustomer = (customer: CustomerRef) =>
   activeLedger(customer?.id)
     .filter((row) => row.type === "bonus" && row.amount > 0)
-    .map(tipOf);
+    .map(formerTip);
 
 export const discountsForCustomer = (customer: CustomerRef) =>
   activeLedger(customer?.id)

@@ -1,9 +1,9 @@
-import { invoiceWorth } from "../../common/currency.ts";
 import { idText } from "../../common/ids.ts";
 import { compare } from "../../common/order.ts";
 import { payStateOf } from "../../common/pay-state.ts";
 import type { PayStatus } from "../../common/records.ts";
 import { syncChargesFromDocuments } from "./charges.ts";
+import { debtOf } from "./debt.ts";
 import {
   type CustomerRef,
   type DocumentType,
@@ -12,12 +12,11 @@ import {
   findInvoicesForJob,
   invoiceCoveredByJob,
   invoicesForCustomer,
-  jobEffectiveChargeAmount,
   jobsForCustomer,
   linkedJobId,
 } from "./documents.ts";
 import { activeLedger, change, chargesOf, followUp, type Paid, voidRow } from "./entries.ts";
-import { jobEffectivePaid, paidOnRef, syncAllPaidFlags } from "./paid.ts";
+import { syncAllPaidFlags } from "./flags.ts";
 import { cleanupOrphanLedger } from "./shares.ts";
 import { dayOf, sum } from "./values.ts";
 
@@ -112,49 +111,41 @@ export function getChargeLines(customer: CustomerRef): ChargeLine[] {
 }
 
 function linesOf(customer: CustomerRef): ChargeLine[] {
-  const customerId = idText(customer?.id);
   const lines: ChargeLine[] = [];
   const add = (
-    line: Pick<ChargeLine, "type" | "refId" | "title" | "date" | "total"> & Partial<ChargeLine>,
-    { paid, discount }: Paid,
+    line: Pick<ChargeLine, "type" | "refId" | "title" | "date"> & Partial<ChargeLine>,
+    own?: Paid,
   ) => {
-    const remain = Math.max(0, line.total - paid - discount);
-    const status = payStateOf(line.total, paid, discount);
-    lines.push({ ...line, key: `${line.type}:${line.refId}`, paid, discount, remain, status });
+    const { key, charged: total, ...booked } = debtOf(line.type, line.refId)!;
+    if (total <= 0) return;
+    const { paid, discount } = own && !booked.paid && !booked.discount ? own : booked;
+    const remain = Math.max(0, total - paid - discount);
+    lines.push({ ...line, key, total, paid, discount, remain, status: payStateOf(total, paid, discount) });
   };
 
   for (const job of jobsForCustomer(customer)) {
-    const total = jobEffectiveChargeAmount(job);
-    if (total <= 0) continue;
     const linked = findInvoicesForJob(job.id);
-    add(
-      {
-        type: "job",
-        refId: job.id,
-        title: (job.title || "کار") + (linked.length ? ` · ${linked.length} فاکتور` : ""),
-        date: dayOf(job.scheduledAt) || dayOf(job.createdAt),
-        total,
-        jobAmount: job.amount ?? 0,
-        linkedInvoiceIds: linked.map((invoice) => invoice.id),
-      },
-      jobEffectivePaid(customerId, job.id),
-    );
+    add({
+      type: "job",
+      refId: job.id,
+      title: (job.title || "کار") + (linked.length ? ` · ${linked.length} فاکتور` : ""),
+      date: dayOf(job.scheduledAt) || dayOf(job.createdAt),
+      jobAmount: job.amount ?? 0,
+      linkedInvoiceIds: linked.map((invoice) => invoice.id),
+    });
   }
   for (const invoice of invoicesForCustomer(customer)) {
-    const total = invoiceWorth(invoice);
-    if (total <= 0 || invoiceCoveredByJob(invoice)) continue;
-    const booked = paidOnRef(customerId, "invoice", invoice.id);
-    const own = { paid: invoice.paidAmount ?? 0, discount: invoice.settledDiscount ?? 0 };
+    if (invoiceCoveredByJob(invoice)) continue;
+    const { id, number, date = "", paidAmount: paid = 0, settledDiscount: discount = 0 } = invoice;
     add(
       {
         type: "invoice",
-        refId: invoice.id,
-        title: `فاکتور ${invoice.number || invoice.date || ""}`,
-        date: invoice.date || "",
-        total,
+        refId: id,
+        title: `فاکتور ${number || date}`,
+        date,
         jobId: linkedJobId(invoice),
       },
-      booked.paid || booked.discount ? booked : own,
+      { paid, discount },
     );
   }
   return lines.sort((a, b) => compare(a.date, b.date));

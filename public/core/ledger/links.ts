@@ -11,12 +11,24 @@ import {
   findJob,
   invoiceIsSeparate,
   invoiceOwner,
-  invoicesUnderJob,
   linkedJobId,
 } from "./documents.ts";
 import { change, chargesOf, isStanding } from "./entries.ts";
+import {
+  amountWithout,
+  fitAmount,
+  heldShare,
+  isAnothers,
+  isInJobAmount,
+  noteLeft,
+  notePart,
+  noteTyped,
+  setAmount,
+  takeOut,
+} from "./job-amount.ts";
+import { handOver } from "./party.ts";
 import { settle } from "./settle.ts";
-import { records, touch, touchGroups, touchRecord } from "./store.ts";
+import { records, touch, touchGroups } from "./store.ts";
 import { formatMoney, sum } from "./values.ts";
 
 /** The link between an invoice and its job, and how the invoice's total enters the job's amount. */
@@ -51,45 +63,23 @@ export const recordChargeForJob = (job: Job, former?: unknown): boolean =>
           handOver(invoice, job.customerId);
       }
     }
+    const stored = findJob(job.id);
+    if (stored) noteTyped(stored);
     settle(former, ...partiesOf("job", job.id), ...parties);
     return true;
   }, false);
 
-const PARTY = [
-  "customerId",
-  "customerIds",
-  "customerName",
-  "realCustomerName",
-  "alias",
-  "customerPhone",
-  "customerAddress",
-] as const satisfies (keyof Invoice)[];
-
 /**
- * An invoice that bills a job goes with it to another customer: left behind, the same work would be owed twice. Back
- * with the former one, it names him as it did.
+ * The jobs and their invoices may have come from different sides, out of the trash or from another phone: each amount
+ * becomes what its invoices say now.
  */
-function handOver(invoice: Invoice, customerId: string): void {
-  touchGroups("savedInvoices");
-  const { formerParty } = invoice;
-  if (formerParty?.customerId === customerId) {
-    Object.assign(invoice, formerParty);
-    delete invoice.formerParty;
-    return;
-  }
-  invoice.formerParty ??= Object.fromEntries(PARTY.map((field) => [field, invoice[field]]));
-  const customer = records("customers").find((one) => one.id === customerId);
-  const name = customer?.name ?? "";
-  Object.assign(invoice, {
-    customerId,
-    customerIds: [customerId],
-    customerName: name,
-    realCustomerName: name,
-  });
-  invoice.alias = "";
-  if (invoice.customerPhone) invoice.customerPhone = customer?.phone ?? "";
-  if (invoice.customerAddress) invoice.customerAddress = customer?.address ?? "";
-}
+export const fitJobAmounts = (jobId?: string): boolean =>
+  change(() => {
+    const jobs = records("jobs").filter(({ id }) => !jobId || id === jobId);
+    const parties = jobs.flatMap(fitAmount);
+    settle(...parties);
+    return true;
+  }, false);
 
 /**
  * Saves an invoice with all that follows from it: its link flags, its job's amount, the charges, credit and paid
@@ -117,8 +107,10 @@ export function saveInvoice(invoice: Invoice, choice?: LinkChoice): Invoice | nu
     const saved: Invoice = { ...invoice, total: Math.round(invoice.total ?? 0), jobId, linkedJobId: jobId };
     if (before && before.customerId !== saved.customerId) delete saved.formerParty;
     const apart = !!job && isAnothers(saved, job);
+    // its job may be in the trash, and comes back for the customer it had
+    const leaves = !job && !!before && before.customerId !== saved.customerId;
     // without a job of its customer it is charged on its own, whatever its flags said while it had one
-    if (!jobId || apart) Object.assign(saved, flagsOf("keep", worth));
+    if (!jobId || apart || leaves) Object.assign(saved, flagsOf("keep", worth));
     else if (choice) Object.assign(saved, flagsOf(choice, worth));
     // the job that holds it, or takes it over from another one, holds it at its new total
     else if (job && isInJobAmount(saved)) saved._lastAppliedTotal = worth;
@@ -143,14 +135,11 @@ export function saveInvoice(invoice: Invoice, choice?: LinkChoice): Invoice | nu
     }
     noteLeft(saved, left);
     store(saved, before);
+    for (const one of new Set([held?.job, job])) if (one) notePart(one, saved);
     settle(...former, invoiceOwner(saved), job?.customerId);
     return saved;
   }, null);
 }
-
-/** The job and the invoice charge different customers: in the job's amount the invoice would be owed twice. */
-const isAnothers = ({ customerId }: Partial<Invoice>, job: Job): boolean =>
-  isRealCustomer(customerId) && isRealCustomer(job.customerId) && customerId !== job.customerId;
 
 /** Links a stored invoice to a job by the user's choice; as `saveInvoice`. */
 export function linkInvoiceByChoice(invoiceId: unknown, jobId: string, choice: LinkChoice): Invoice | null {
@@ -188,81 +177,6 @@ function flagsOf(choice: LinkChoice, total: number): InvoiceLink {
   };
 }
 
-const isInJobAmount = (invoice: Invoice): boolean =>
-  !!linkedJobId(invoice) &&
-  (!!invoice.jobAmountApplied || ["add", "replace"].includes(invoice.jobAmountMode ?? ""));
-
-/** What an invoice has put into a job's amount. */
-interface JobShare {
-  job: Job;
-  total: number;
-  /** The amount that it took the place of. */
-  replaced: number;
-  /** It took that place: what was added since stands beside it, and stays when the same is answered again. */
-  replaces: boolean;
-  /** The amount is still what the invoices have made it: one typed since is the user's own. */
-  isWithin: boolean;
-}
-
-function heldShare(invoice?: Invoice | null): JobShare | null {
-  const left = invoice?.leftInJob;
-  const job = findJob(left ? left.jobId : linkedJobId(invoice));
-  if (!invoice || !job) return null;
-  const replaces = left?.replaces || invoice.jobAmountMode === "replace";
-  const amount = job.amount ?? 0;
-  if (left) {
-    const { total, replaced } = left;
-    return amount === left.jobAmount ? { job, total, replaced, replaces, isWithin: amount > 0 } : null;
-  }
-  if (!isInJobAmount(invoice)) return null;
-  return {
-    job,
-    // an older record without the note put in its total as it stands, whatever its currency
-    total: invoice._lastAppliedTotal ?? invoiceWorth(invoice),
-    replaced: invoice._replacedAmount ?? 0,
-    replaces,
-    isWithin: amount > 0 && (invoice._jobAmount ?? amount) === amount,
-  };
-}
-
-/** An invoice charged on its own may still stand in a job's amount: linked again, it is not put in twice. */
-function noteLeft(invoice: Invoice, share: JobShare | null): void {
-  delete invoice.leftInJob;
-  if (!share || isInJobAmount(invoice)) return;
-  const { job, total, replaced, replaces } = share;
-  invoice.leftInJob = { jobId: job.id, jobAmount: job.amount ?? 0, total, replaced, replaces };
-}
-
-/** What the job's amount is worth beside this invoice; without an amount, what its other invoices charge. */
-function amountWithout(job: Job, share: JobShare | null, invoiceId?: string): number {
-  if (job.amount) return Math.max(0, job.amount - (share?.total ?? 0)) + (share?.replaced ?? 0);
-  const others = invoicesUnderJob(job).filter((invoice) => invoice.id !== invoiceId);
-  return sum(others, invoiceWorth);
-}
-
-/** Answers what is left where the invoice had taken the place of another amount: that stands there again. */
-function takeOut(share: JobShare, invoiceId: string): JobShare | null {
-  const { job, replaced, replaces } = share;
-  if (job.amount) setAmount(job, amountWithout(job, share, invoiceId));
-  return replaces ? { ...share, total: replaced } : null;
-}
-
-/** An invoice changes the job's amount: for the others it is still the one that they have made. */
-function setAmount(job: Job, amount: number): void {
-  const before = job.amount ?? 0;
-  for (const invoice of amount === before ? [] : records("savedInvoices")) {
-    const { leftInJob: left } = invoice;
-    const isLeft = left?.jobId === job.id && left.jobAmount === before;
-    const isHeld = invoice._jobAmount === before && linkedJobId(invoice) === job.id;
-    if (!isLeft && !isHeld) continue;
-    touchRecord("savedInvoices", invoice);
-    if (isLeft) left.jobAmount = amount;
-    else invoice._jobAmount = amount;
-  }
-  job.amount = amount;
-  touch("jobs");
-}
-
 /** Links a stored invoice to a job, or unlinks it without one; its choice flags stay as they are. */
 export const linkInvoiceToJob = (invoiceId: unknown, jobId?: string | null): boolean => {
   if (!findInvoice(invoiceId)) return false;
@@ -281,6 +195,7 @@ export const linkInvoiceToJob = (invoiceId: unknown, jobId?: string | null): boo
       invoice._jobAmount = job?.amount;
     }
     noteLeft(invoice, moves ? null : held);
+    for (const one of new Set([held?.job, job])) if (one) notePart(one, invoice);
     touchGroups("savedInvoices");
     settle(...former, held?.job.customerId, invoiceOwner(invoice), job?.customerId);
     return true;
@@ -369,6 +284,7 @@ export function setJobAmount(jobId: unknown, amount: unknown): boolean {
     const job = findJob(jobId)!;
     job.amount = amountOf(amount);
     touch("jobs");
+    noteTyped(job);
     settle(job.customerId);
     return true;
   }, false);

@@ -13,7 +13,7 @@ import {
 } from "./documents.ts";
 import { FORMER_VERSION, LEDGER_VERSION } from "./keys.ts";
 import { withinAmount } from "./share-out.ts";
-import { holdUnstored, ledgerIsUnstored, records, stepRuns, tipOf } from "./store.ts";
+import { formerTip, holdUnstored, ledgerIsUnstored, records, stepRuns } from "./store.ts";
 import { dayOf, refKey, todayISO } from "./values.ts";
 
 /** Brings the data of the time before the ledger into it, once. */
@@ -81,7 +81,7 @@ export function resetAndMigrate(): boolean {
   const known = new Set(bonuses.map((bonus) => bonus.id ?? ""));
   const tips = records("ledger")
     .filter((row) => row.type === "bonus" && !row.voided && !known.has(row.id))
-    .map(tipOf);
+    .map(formerTip);
   return AppDB.atomically(() => {
     if (!AppDB.put("customerBonuses", [...bonuses, ...tips])) return false;
     AppDB.remove("ledger");

@@ -4,19 +4,14 @@ import type { LedgerEntry, Payment, PaymentAllocation } from "../../common/recor
 import { bookedPayment, bookPayment, type PaymentOptions } from "./booking.ts";
 import { fitDiscounts, refit } from "./charges.ts";
 import { recordBonus } from "./credit.ts";
+import { documentsOfJob } from "./debt.ts";
 import { documentOwner } from "./documents.ts";
 import { accountOf, change, changed, followUp, isStanding, reviveRow, voidRow } from "./entries.ts";
 import { hardRebuildCustomerFinance } from "./finance.ts";
 import { settle } from "./settle.ts";
 import { shareOut, totalOf, withinAmount } from "./share-out.ts";
-import {
-  documentsOfJob,
-  expandAllocationsForJobs,
-  referencesOf,
-  shareForJob,
-  sharesOnJob,
-  UNBOUND,
-} from "./spread.ts";
+import { ofStanding } from "./shares.ts";
+import { expandAllocationsForJobs, referencesOf, shareForJob, sharesOnJob, UNBOUND } from "./spread.ts";
 import { records, touchGroups } from "./store.ts";
 import { withFreed } from "./surplus.ts";
 import { ALL_TIP, refKey, sum, todayISO } from "./values.ts";
@@ -162,10 +157,10 @@ export const changePaymentOnJob = (
     const stays = (share: PaymentAllocation) => !share.autoCredit || amount === row.amount;
     const others = (row.allocations ?? []).filter((share) => !onJob.includes(share) && stays(share));
     const left = amount - totalOf(others);
-    const isWhole = onJob.length > 0 && totalOf(row.allocations) >= row.amount;
-    const forgiven = isWhole ? forgivenBefore(row, jobId) : undefined;
-    if (left < 0) return null;
+    if (left < 0 || amount > tipBehind(row)) return null;
     const was = row.paidWith ?? { amount: row.amount, allocations: withFreed(row).allocations };
+    const isWhole = onJob.length > 0 && totalOf(was.allocations) >= was.amount;
+    const forgiven = isWhole ? forgivenBefore(row, jobId) : undefined;
     // taken off the job first, which then needs again what this payment paid
     Object.assign(row, patch, { amount, allocations: others }, UNBOUND);
     changed(row);
@@ -177,7 +172,7 @@ export const changePaymentOnJob = (
     // an amount put right pays what it paid before
     const isBack = !!row.paidWith && amount === was.amount;
     const allocations = isBack
-      ? was.allocations
+      ? ofStanding(was.allocations)
       : [...others, ...shares.map((share) => (placed ? { ...share, autoCredit: true as const } : share))];
     if (amount === was.amount) delete row.paidWith;
     else row.paidWith = was;
@@ -188,6 +183,16 @@ export const changePaymentOnJob = (
     settle(row.customerId);
     return row;
   }, null);
+
+/** Credit that was made out of a tip is never more than that tip; any other money has no such limit. */
+export function tipBehind({ fromBonusId }: Pick<LedgerEntry, "fromBonusId">): number {
+  const tip = fromBonusId ? records("ledger").find(({ id }) => id === fromBonusId) : undefined;
+  if (!tip) return Number.POSITIVE_INFINITY;
+  const receipt = records("payments").find(({ id, ledgerId }) =>
+    [id, ledgerId].includes(tip.paymentId ?? ""),
+  );
+  return Math.min(tip.amount, receipt?.tipAmount ?? tip.amount);
+}
 
 /** What was forgiven on a job after a payment that it took whole is only what that payment leaves open. */
 function forgivenBefore(payment: LedgerEntry, jobId: string): number {

@@ -1,6 +1,7 @@
 import { idText, isRealCustomer, sameId } from "../../common/ids.ts";
 import type { Invoice, Job } from "../../common/records.ts";
 import { syncChargesFromDocuments } from "./charges.ts";
+import { debtOf } from "./debt.ts";
 import {
   type DocumentType,
   documentOwner,
@@ -12,8 +13,10 @@ import {
   jobEffectiveChargeAmount,
   linkedJobId,
 } from "./documents.ts";
+import type { Paid } from "./entries.ts";
 import { accountOf, change, followUp, isStanding, standingLedger, voidRow } from "./entries.ts";
-import { jobEffectivePaid, paidOnRef, syncAllPaidFlags } from "./paid.ts";
+import { syncAllPaidFlags } from "./flags.ts";
+import { paidOnRef } from "./paid.ts";
 import { settle } from "./settle.ts";
 import { shareOut } from "./share-out.ts";
 import {
@@ -134,12 +137,12 @@ function takeOutInvoice(invoice: Invoice, concerned: Set<string>): void {
 function staysOnJob(invoice: Invoice): number {
   const job = findJob(linkedJobId(invoice));
   if (!job || !invoiceCoveredByJob(invoice)) return 0;
-  const total = ({ paid, discount }: { paid: number; discount: number }) => paid + discount;
-  const charged = jobEffectiveChargeAmount(job);
+  const total = ({ paid, discount }: Paid) => paid + discount;
+  const debt = debtOf("job", job.id)!;
   const charges = jobEffectiveChargeAmount(job, invoice);
-  const onJob = total(jobEffectivePaid(job.customerId, job.id));
+  const onJob = total(debt);
   const onInvoice = total(paidOnRef(invoiceOwner(invoice), "invoice", invoice.id));
-  return onInvoice - Math.min(onInvoice, charged - charges, Math.max(0, onJob - charges));
+  return onInvoice - Math.min(onInvoice, debt.charged - charges, Math.max(0, onJob - charges));
 }
 
 /** The money received on a document that leaves the account when it is deleted. */

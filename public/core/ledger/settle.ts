@@ -2,7 +2,7 @@ import { idText, isRealCustomer } from "../../common/ids.ts";
 import { fitDiscounts, syncChargesFromDocuments } from "./charges.ts";
 import { applyCustomerCredit } from "./credit.ts";
 import { change, followUp } from "./entries.ts";
-import { syncAllPaidFlags } from "./paid.ts";
+import { syncAllPaidFlags } from "./flags.ts";
 import { releaseSurplus, returnFreed } from "./surplus.ts";
 
 /** Brings the accounts of these customers up to date after their documents changed. */

@@ -54,3 +54,20 @@ export function resized(
     return { ...share, amount: rounded, part: exact };
   });
 }
+
+/**
+ * The share that a typed amount pays of what remains of a document: never more than that, and its rest either stays
+ * open or is forgiven.
+ */
+export function shareOf(
+  type: PaymentAllocation["type"],
+  refId: string,
+  remain: number,
+  typed: number,
+  rest: "partial" | "discount" = "partial",
+): PaymentAllocation {
+  const amount = Math.min(typed, remain);
+  const settlement = amount === remain ? "full" : rest;
+  const discountAmount = settlement === "discount" ? remain - amount : 0;
+  return { type, refId, amount, settlement, remainBefore: remain, discountAmount };
+}

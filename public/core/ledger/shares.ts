@@ -36,6 +36,10 @@ const isOldAdjustment = (row: LedgerEntry): boolean =>
   !row.refId &&
   /تعدیل بستانکاری|تبدیل به انعام/.test(row.note ?? "");
 
+/** These shares without those of documents that are gone: their money is credit. */
+export const ofStanding = (shares: readonly PaymentAllocation[]): PaymentAllocation[] =>
+  shares.filter(({ type, refId }) => !documentsComplete() || findDocument(type, refId));
+
 /** Documents that have gone over to somebody else leave their discounts behind, and their payments as credit. */
 export function releaseDocumentsOfOthers(customerId: string): void {
   const isOthers: Gone = (type, id) =>

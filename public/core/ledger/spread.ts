@@ -1,14 +1,9 @@
 import { idText, isRealCustomer } from "../../common/ids.ts";
 import { compare } from "../../common/order.ts";
 import type { Invoice, PaymentAllocation } from "../../common/records.ts";
-import {
-  type DocumentType,
-  findJob,
-  invoiceOwner,
-  invoicesUnderJob,
-  jobEffectiveChargeAmount,
-} from "./documents.ts";
-import { invoiceRemainAmount, jobEffectivePaid, type PaymentLike } from "./paid.ts";
+import { debtOf, documentsOfJob, invoiceRemainAmount } from "./debt.ts";
+import { type DocumentType, findJob, invoiceOwner, invoicesUnderJob } from "./documents.ts";
+import type { PaymentLike } from "./paid.ts";
 import { shareOut, totalOf } from "./share-out.ts";
 import { refKey } from "./values.ts";
 
@@ -87,10 +82,9 @@ export function forgivenOn({ discountAmount, remainBefore, amount }: PaymentAllo
  * customer's credit.
  */
 export function shareForJob(jobId: string, amount: number, forgiven?: number): PaymentAllocation[] {
-  const job = findJob(jobId);
-  const total = jobEffectiveChargeAmount(job);
-  const { paid, discount } = jobEffectivePaid(job?.customerId, jobId);
-  const taken = total > 0 ? Math.min(amount, Math.max(0, total - paid - (forgiven ?? discount))) : amount;
+  const debt = debtOf("job", jobId);
+  const needed = debt?.charged ? debt.room - (forgiven ?? debt.discount) : amount;
+  const taken = Math.min(amount, Math.max(0, needed));
   return taken > 0 ? [{ type: "job", refId: jobId, amount: taken, settlement: "partial" }] : [];
 }
 
@@ -98,13 +92,6 @@ export function shareForJob(jobId: string, amount: number, forgiven?: number): P
 export function sharesOnJob(row: PaymentLike, jobId: string): PaymentAllocation[] {
   const keys = documentsOfJob(jobId);
   return (row.allocations ?? []).filter((share) => keys.has(refKey(share.type, share.refId)));
-}
-
-/** The job and the invoices that are paid under it. */
-export function documentsOfJob(jobId: string): Set<string> {
-  const job = findJob(jobId);
-  const billed = (job ? invoicesUnderJob(job) : []).map((invoice) => refKey("invoice", invoice.id));
-  return new Set([refKey("job", jobId), ...billed]);
 }
 
 /** What a payment row names when it pays nothing yet. */

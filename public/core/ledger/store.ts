@@ -8,7 +8,7 @@ import type { Stored, StoredLists } from "../stored-keys.ts";
  */
 
 /** A tip's row as the older data holds it. */
-export const tipOf = ({ id, customerId, amount, date, note, paymentId }: LedgerEntry) => ({
+export const formerTip = ({ id, customerId, amount, date, note, paymentId }: LedgerEntry) => ({
   id,
   customerId,
   amount,

@@ -1,22 +1,11 @@
 import type { LedgerEntry, PaymentAllocation } from "../../common/records.ts";
 import { givenOn } from "./charges.ts";
-import {
-  documentOwner,
-  findInvoice,
-  findJob,
-  invoiceCharge,
-  invoiceCoveredByJob,
-  invoicesForCustomer,
-  invoicesUnderJob,
-  jobEffectiveChargeAmount,
-  jobsForCustomer,
-  linkedJobId,
-} from "./documents.ts";
-import { activeLedger, changed, type Paid } from "./entries.ts";
-import { jobEffectivePaid, paidOnRef } from "./paid.ts";
+import { type Debt, debtOf } from "./debt.ts";
+import { documentOwner, invoiceCoveredByJob, invoicesForCustomer, jobsForCustomer } from "./documents.ts";
+import { activeLedger, changed } from "./entries.ts";
 import { shared, shareOut, totalOf, withinAmount } from "./share-out.ts";
 import { cutShares, mirrorInPayments, sharesIn } from "./shares.ts";
-import { documentsOfJob, referencesOf, UNBOUND } from "./spread.ts";
+import { referencesOf, UNBOUND } from "./spread.ts";
 import { refKey, sum } from "./values.ts";
 
 /**
@@ -25,29 +14,20 @@ import { refKey, sum } from "./values.ts";
  */
 export function releaseSurplus(customerId: string): void {
   const customer = { id: customerId };
-  for (const job of jobsForCustomer(customer)) {
-    const charged = jobEffectiveChargeAmount(job);
-    const own = refKey("job", job.id);
-    if (charged > 0) {
-      const billed = invoicesUnderJob(job).map((invoice) => refKey("invoice", invoice.id));
-      release(customerId, [own, ...billed], charged, jobEffectivePaid(customerId, job.id));
-    } else if (job.status === "cancelled") {
-      // on one without an amount a deposit waits
-      release(customerId, [own], 0, paidOnRef(customerId, "job", job.id));
-    }
-  }
-  for (const invoice of invoicesForCustomer(customer)) {
-    if (invoiceCoveredByJob(invoice)) continue;
-    const sums = paidOnRef(customerId, "invoice", invoice.id);
-    release(customerId, [refKey("invoice", invoice.id)], invoiceCharge(invoice), sums);
-  }
+  const alone = invoicesForCustomer(customer).filter((invoice) => !invoiceCoveredByJob(invoice));
+  const debts = [
+    ...jobsForCustomer(customer).map(({ id }) => debtOf("job", id)),
+    ...alone.map(({ id }) => debtOf("invoice", id)),
+  ];
+  // on a job without an amount a deposit waits
+  for (const debt of debts) if (debt && Number.isFinite(debt.room)) release(customerId, debt);
 }
 
-function release(customerId: string, documents: string[], charged: number, sums: Paid): void {
-  const paid = sums.paid - releasePlaced(customerId, documents, charged, sums);
-  let surplus = Math.min(paid, paid + sums.discount - charged);
+function release(customerId: string, debt: Debt): void {
+  const paid = debt.paid - releasePlaced(customerId, debt);
+  let surplus = Math.min(paid, paid + debt.discount - debt.charged);
   if (surplus <= 0) return;
-  for (const document of documents) {
+  for (const document of debt.documents) {
     for (const row of newestPayments(customerId)) {
       surplus -= cutShares(row, (share) => refKey(share.type, share.refId) === document, surplus);
     }
@@ -55,13 +35,13 @@ function release(customerId: string, documents: string[], charged: number, sums:
 }
 
 /** Credit that the ledger itself placed on a document never takes the place of what was forgiven there. */
-function releasePlaced(customerId: string, documents: string[], charged: number, sums: Paid): number {
+function releasePlaced(customerId: string, { documents, charged, paid, discount }: Debt): number {
   const given = givenOn(customerId, documents);
-  const surplus = given > sums.discount ? sums.paid + Math.min(given, charged) - charged : 0;
+  const surplus = given > discount ? paid + Math.min(given, charged) - charged : 0;
   let cut = 0;
   for (const row of surplus > 0 ? newestPayments(customerId) : []) {
     const isPlaced = ({ type, refId, autoCredit }: PaymentAllocation) =>
-      !!autoCredit && documents.includes(refKey(type, refId));
+      !!autoCredit && documents.has(refKey(type, refId));
     cut += cutShares(row, isPlaced, surplus - cut);
   }
   return cut;
@@ -79,14 +59,15 @@ const newestPayments = (customerId: string): LedgerEntry[] =>
 export function returnFreed(customerId: string): void {
   for (const row of newestPayments(customerId).reverse()) {
     for (const share of row.freed ?? []) {
-      const debt = debtOf(share);
+      const debt = debtOf(share.type, share.refId);
+      // gone, or somebody else's now
+      if (!debt || documentOwner(share.type, share.refId) !== customerId) continue;
       const isPlaced = (here: boolean) => (one: PaymentAllocation) =>
-        !!one.autoCredit && debt.has(refKey(one.type, one.refId)) === here;
-      const need = remainOf(customerId, share);
+        !!one.autoCredit && debt.documents.has(refKey(one.type, one.refId)) === here;
       const free = Math.max(0, row.amount - totalOf(sharesIn(row)));
       // what the ledger placed on the same debt is paid there for good again
       const again = takeBack(row, isPlaced(true), share.amount);
-      const more = Math.min(share.amount - again, need);
+      const more = Math.min(share.amount - again, debt.room);
       const taken = again + Math.min(more, free + takeBack(row, isPlaced(false), more - free));
       if (taken <= 0) continue;
       const freed = row.freed ?? [];
@@ -121,26 +102,6 @@ export function withFreed(row: LedgerEntry) {
   const rest = freed.filter((share) => !isBack(share));
   const named = allocations.length ? {} : UNBOUND;
   return { ...named, allocations, freed: rest.length ? rest : undefined };
-}
-
-/** The documents that are one debt with the one that this share paid. */
-function debtOf({ type, refId }: PaymentAllocation): Set<string> {
-  if (type === "job") return documentsOfJob(refId);
-  const invoice = findInvoice(refId);
-  const jobId = invoiceCoveredByJob(invoice) && linkedJobId(invoice);
-  return jobId ? documentsOfJob(jobId) : new Set([refKey(type, refId)]);
-}
-
-/** What its document still needs in money, before anything is forgiven; nothing while it is somebody else's, or gone. */
-function remainOf(customerId: string, { type, refId }: PaymentAllocation): number {
-  if (documentOwner(type, refId) !== customerId) return 0;
-  const job = findJob(type === "job" ? refId : linkedJobId(findInvoice(refId)));
-  const invoice = type === "invoice" ? findInvoice(refId) : undefined;
-  const left = (charged: number, { paid }: Paid) => Math.max(0, charged - paid);
-  if (job && (!invoice || invoiceCoveredByJob(invoice))) {
-    return left(jobEffectiveChargeAmount(job), jobEffectivePaid(customerId, job.id));
-  }
-  return invoice ? left(invoiceCharge(invoice), paidOnRef(customerId, "invoice", refId)) : 0;
 }
 
 /** Takes credit off the documents that the ledger itself gave it to. */

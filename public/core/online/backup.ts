@@ -5,7 +5,14 @@ import type { Json } from "../../common/json.ts";
 import { setText } from "../../common/texts.ts";
 import { AppDB } from "../db.ts";
 import { timesLost } from "../exchange/lost.ts";
-import { exchanged as exchangedIn, hasChanged, marksOf, marksText, readMarks } from "../exchange/marks.ts";
+import {
+  exchanged as exchangedIn,
+  hasChanged,
+  isNeverDeleted,
+  marksOf,
+  marksText,
+  readMarks,
+} from "../exchange/marks.ts";
 import { fromRows, type Rows } from "../exchange/rows.ts";
 import { settleExchange } from "../exchange/settle.ts";
 import { ACCOUNT_KEYS, LEDGER_VERSION } from "../ledger/keys.ts";
@@ -167,7 +174,7 @@ function unsent({ keys }: Exchange): Map<Key, Change> {
     const rows = presentRows(key);
     if (!rows) continue;
     const shared: Rows = new Map([...rows].filter(([id, row]) => !isApart(key, apart, id, row)));
-    if (!hasChanged(shared, exchangedIn(readMarks(known.rows)))) continue;
+    if (!hasChanged(shared, exchangedIn(readMarks(known.rows)), key)) continue;
     changes.set(key, { value: fromRows(shared, formOf(key)), rows: shared, print });
   }
   return changes;
@@ -184,7 +191,10 @@ function noteSent(user: string, before: Exchange, changes: Map<Key, Change>, { a
   for (const [key, { rows, print }] of changes) {
     if (key !== "categories") {
       const last = exchangedIn(readMarks(keys[key]!.rows));
-      keys[key] = { ...keys[key]!, rows: marksText(marksOf(key, rows, last)), same: print };
+      const marks = marksOf(key, rows, last);
+      // the slot goes on holding messages that the phone has given up
+      const held = isNeverDeleted(key) ? readMarks(keys[key]!.rows) : [];
+      keys[key] = { ...keys[key]!, rows: marksText(new Map([...held, ...marks])), same: print };
     }
   }
   saveExchange(user, { ...before, keys, at: typeof at === "string" ? at : null });

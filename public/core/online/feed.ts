@@ -1,12 +1,14 @@
 import { idText } from "../../common/ids.ts";
 import { isObject, type Json } from "../../common/json.ts";
 import { parseNumber } from "../../common/money.ts";
+import { newestFirst } from "../../common/order.ts";
 import type { ItemComment, PriceTip } from "../../common/records.ts";
 import { isOwnPost, newestPostsFirst, postIds } from "../community/merge-posts.ts";
 import type { PortfolioPost, PostComment, PostSlide } from "../community/posts.ts";
-import { type Incoming, withEntries } from "../community/remarks.ts";
+import { type Incoming, storeRemarks, withEntries } from "../community/remarks.ts";
 import { deletedIds, postsToSend } from "../community/unsent.ts";
 import { AppDB } from "../db.ts";
+import { othersEntries } from "../others-texts.ts";
 
 /** What the public feed says, merged into the phone's own lists. Nothing is taken from the phone. */
 
@@ -180,7 +182,7 @@ export function mergePosts(
     else posts[place] = updated(linked(posts[place]!, server), server, slides, comments);
   }
   if (!news.length && posts.every((post, place) => post === stored[place])) return stored;
-  return limited(newestPostsFirst([...news.reverse(), ...posts]));
+  return limited(withFewRemarks(newestPostsFirst([...news.reverse(), ...posts]), viewer));
 }
 
 /**
@@ -284,13 +286,42 @@ function withComments(own: PostComment[] | undefined, incoming: PostComment[]): 
   return comments;
 }
 
-/** Others' oldest posts make room; the user's own stay, however many they are. */
+/** What others said under the user's posts, in characters. */
+const MOST_REMARKS = 100_000;
+
+/**
+ * Of what others say under the user's own posts the newest stays. His phones exchange these posts, so it goes by
+ * nothing that one of them alone has: else each would bring back what the other has dropped.
+ */
+function withFewRemarks(posts: PortfolioPost[], { account }: Viewer): PortfolioPost[] {
+  const said = posts
+    .filter(isOwnPost)
+    .flatMap(({ authorId, comments }) =>
+      (Array.isArray(comments) ? comments : []).filter(
+        (one) => /^c_\d+$/.test(idText(one?.id)) && ![account, authorId].includes(one.authorId),
+      ),
+    );
+  let room = MOST_REMARKS;
+  const gone = new Set(
+    newestFirst(said, ({ at }) => idText(at)).filter((comment) => {
+      room -= JSON.stringify(comment).length;
+      return room < 0;
+    }),
+  );
+  if (!gone.size) return posts;
+  return posts.map((post) =>
+    post.comments?.some((comment) => gone.has(comment))
+      ? { ...post, comments: post.comments.filter((comment) => !gone.has(comment)) }
+      : post,
+  );
+}
+
+/** Others' oldest posts make room; the user's own stay, and those that he has saved or said something under. */
 function limited(posts: PortfolioPost[]): PortfolioPost[] {
-  let surplus = posts.length - MOST_POSTS;
-  return posts
-    .reverse()
-    .filter((post) => surplus <= 0 || !post.remote || surplus-- <= 0)
-    .reverse();
+  if (posts.length <= MOST_POSTS) return posts;
+  const others = othersEntries(new Map([["portfolio", posts]]));
+  const gone = new Set<object>(others.slice(0, posts.length - MOST_POSTS).map(({ entry }) => entry));
+  return posts.filter((post) => !gone.has(post));
 }
 
 /** What the user deleted does not come back, and what he changed stays until the server has it. */
@@ -310,10 +341,9 @@ export function mergeFeed(answer: Json, viewer: Viewer, mediaAddress: (id: strin
   const whole = readFeed(answer);
   const feed = { ...whole, posts: withoutUnsent(whole.posts) };
   const comments = mergeComments(AppDB.get("itemComments"), feed, viewer);
-  if (comments.changed) AppDB.putAny("itemComments", comments.lists, { refused: "" });
   const quotes = mergeQuotes(AppDB.get("priceTips"), feed, viewer);
-  if (quotes.changed) AppDB.putAny("priceTips", quotes.lists, { refused: "" });
   const stored = AppDB.list("portfolio");
   const posts = mergePosts(stored, feed, viewer, mediaAddress);
-  if (posts !== stored) AppDB.putAny("portfolio", posts, { refused: "" });
+  if (!comments.changed && !quotes.changed && posts === stored) return;
+  storeRemarks({ itemComments: comments.lists, priceTips: quotes.lists, portfolio: posts });
 }

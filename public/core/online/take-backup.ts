@@ -11,6 +11,7 @@ import {
   contentsOf,
   exchanged as exchangedIn,
   hasChanged,
+  isNeverDeleted,
   marksOf,
   marksText,
   readMarks,
@@ -20,6 +21,7 @@ import { reconcile } from "../exchange/reconcile.ts";
 import { fromRows, type Rows, rowsOf, sameRows } from "../exchange/rows.ts";
 import { noteUnsettled } from "../exchange/settle.ts";
 import { ACCOUNT_KEYS, isAccountKey, versionOfJoined } from "../ledger/keys.ts";
+import { withinShare } from "../others-texts.ts";
 import { hasRecords } from "../workers/store.ts";
 import {
   type Exchange,
@@ -68,10 +70,12 @@ export function takeBackup(user: string, answer: Json, since: string, list: Offi
   const take = (joins: readonly Join[]) => {
     const news = joins.filter((join) => join.value !== undefined);
     const conflicts = joins.some(({ key }) => key === "ledger") ? conflictsIn(joins) : null;
+    // a new phone has no pictures of its own to lose, and the slot may hold more of them than it has room for
+    const keepPictures = joins.some(({ device }) => device.size > 0);
     const hasRoom = AppDB.atomically(
       () =>
         ((!news.length && !conflicts) || noteUnsettled(conflicts)) &&
-        news.every(({ key, value }) => AppDB.putAny(key, value, { refused: "", keepPictures: true })) &&
+        news.every((join) => storeTaken(join, keepPictures)) &&
         stampLedger(news),
     );
     for (const { key, exchanged } of joins) {
@@ -108,6 +112,13 @@ export function takeBackup(user: string, answer: Json, since: string, list: Offi
   }
   saveExchange(user, { at, officialAt, keys });
   return isNew;
+}
+
+function storeTaken({ key, value }: Join, keepPictures: boolean): boolean {
+  const values = new Map([[key as string, value]]);
+  return [...(isNeverDeleted(key) ? withinShare(values) : values)].every(([name, one]) =>
+    AppDB.putAny(name, one, { refused: "", keepPictures }),
+  );
 }
 
 interface Join extends JoinedKey {
@@ -149,7 +160,7 @@ function join(
     isOlder,
     isRecord: formOf(key) === "record",
     isApart: takesNoPart,
-    keeps: key === "workers" ? hasRecords : undefined,
+    keeps: key === "workers" ? hasRecords : isNeverDeleted(key) ? () => true : undefined,
   });
   const joined = key === "portfolio" ? eachPostOnce(rows) : rows;
 
@@ -163,7 +174,7 @@ function join(
   }
   // a list that is only ever replaced is never joined part by part
   const marks = replaces ? contentsOf(slot) : marksOf(key, slot, last ?? undefined);
-  const isSent = !hasChanged(shared, exchangedIn(marks));
+  const isSent = !hasChanged(shared, exchangedIn(marks), key);
   const isNews = !sameRows(joined, device ?? new Map());
   const value = fromRows(joined, formOf(key));
   return {

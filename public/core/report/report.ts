@@ -186,12 +186,13 @@ function addLedger(book: Book, workers: readonly Worker[], inRange: InRange, isW
   const living = new Set(workers.map(({ id }) => id));
   for (const row of AppDB.list("ledger")) {
     const { type, refType, refId, customerId, note, method } = row;
-    if (row.voided || !Object.hasOwn(ENTRIES, type) || !isWanted(row)) continue;
+    // a tip that was put back to nothing has its row still
+    if (row.voided || row.amount <= 0 || !Object.hasOwn(ENTRIES, type) || !isWanted(row)) continue;
     const date = dayOf(row.date) || dayOf(row.createdAt);
     const worker = row.workerId || (refType === "worker" && refId) || "";
     if (!inRange(date) || (worker && !living.has(worker))) continue;
     const entry = ENTRIES[type as keyof typeof ENTRIES];
-    const amount = Math.max(0, row.amount);
+    const { amount } = row;
     book.add(entry.sum, date, customerId, amount);
     book.transactions.push({
       date,

@@ -51,6 +51,8 @@ export interface InboxReader {
   isOwn(message: ChatMessage): boolean;
   /** The address of a path on the social server. */
   fileAddress(path: string): string;
+  /** Whether the phone has given up what the other side wrote by then. */
+  isGivenUp?(at: string): boolean;
 }
 
 /**
@@ -81,7 +83,7 @@ export function mergeInbox(messages: ChatMessage[], rows: unknown, reader: Inbox
     if (copy) {
       const marks = { remoteId, ...(isMine && { delivered, seen }), ...fileOf(copy, sent) };
       if (differs(copy, marks)) changed.set(copy, { ...copy, ...marks });
-    } else if (!isMine) added.push(sent);
+    } else if (!isMine && !reader.isGivenUp?.(sent.at)) added.push(sent);
     byId.set(remoteId, copy ?? sent);
   }
   if (!changed.size && !added.length) return messages;

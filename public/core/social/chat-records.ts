@@ -1,4 +1,5 @@
 import { type ChatContent, text } from "../../common/chat-content.ts";
+import { giveUp } from "../given-up.ts";
 import { kindOf } from "./chat-kinds.ts";
 
 /** Conversations and messages as the phone keeps them. */
@@ -37,6 +38,8 @@ export interface ChatMessage extends Partial<ChatContent> {
   fileUrl?: string;
   /** The phone needed the file's room. */
   fileGone?: boolean;
+  /** Which file that was. */
+  _given?: unknown;
   delivered?: boolean;
   seen?: boolean;
 }
@@ -51,11 +54,11 @@ export function soundTime(value: unknown): string {
 export const isWithdrawn = (message: ChatMessage): boolean => message.deletedForAll === true;
 
 /** A message without its file's body; what the social server has of it can still be fetched. */
-export const withoutFile = (message: ChatMessage): ChatMessage => ({
-  ...message,
-  fileData: message.fileUrl ?? "",
-  fileGone: !message.fileUrl,
-});
+export function withoutFile(message: ChatMessage): ChatMessage {
+  const rest = { ...message, fileGone: !message.fileUrl };
+  giveUp(rest, "fileData", message.fileUrl ?? "");
+  return rest;
+}
 
 export const holdsFile = ({ fileData = "" }: Partial<ChatMessage>): boolean => fileData.startsWith("data:");
 

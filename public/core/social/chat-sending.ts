@@ -2,6 +2,7 @@ import { filledFields } from "../../common/chat-content.ts";
 import { isPassing, messageOf } from "../../common/errors.ts";
 import { idText } from "../../common/ids.ts";
 import type { Json } from "../../common/json.ts";
+import { isGivenUpMessage } from "../others-texts.ts";
 import { PelmaroAPIConfig } from "./api-config.ts";
 import { type InboxReader, mergeInbox } from "./chat-copies.ts";
 import { kindOf } from "./chat-kinds.ts";
@@ -104,8 +105,9 @@ async function knowsWhatArrived(thread: ChatThread): Promise<boolean> {
   return merged === messages || storeMessages(thread.id, merged);
 }
 
-export const inboxReader = (): InboxReader => ({
+export const inboxReader = (thread = ""): InboxReader => ({
   publicId: PelmaroSocial.ensurePublicId(),
   isOwn,
+  isGivenUp: (at) => isGivenUpMessage(thread, at),
   fileAddress: (path) => `${PelmaroAPIConfig.get().baseUrl.replace(/\/$/, "")}/${path.replace(/^\//, "")}`,
 });

@@ -3,6 +3,7 @@ import { isObject, type Json } from "../../common/json.ts";
 import { own } from "../../common/own.ts";
 import { publish } from "../../common/publish.ts";
 import { AppDB } from "../db.ts";
+import { withinShare } from "../others-texts.ts";
 import { deviceId } from "../role.ts";
 import { kindOf } from "./chat-kinds.ts";
 import {
@@ -72,17 +73,27 @@ let gathered: Chats | null = null;
 
 /**
  * A chat never takes the room of the accounts' pictures: what does not fit is not kept. Only files that the social
- * server has as well make room for it.
+ * server has as well make room for it. What others write keeps to its share, whatever the user has written himself.
  */
-function store({ threads, messages }: Partial<Chats>): boolean {
+function store({ threads, messages }: Partial<Chats>, isOthers = false): boolean {
   if (gathered) {
     gathered = { threads: threads ?? gathered.threads, messages: messages ?? gathered.messages };
     return true;
   }
-  return (
-    (!messages || AppDB.put(MESSAGES, messages, { refused: "", smaller: smaller(messages) })) &&
-    (!threads || AppDB.put(THREADS, threads, { refused: "" }))
+  return AppDB.atomically(
+    () =>
+      (!messages || storeAll(messages, isOthers)) &&
+      (!threads || AppDB.put(THREADS, threads, { refused: "", isOthers })),
+    "",
   );
+}
+
+function storeAll(messages: Chats["messages"], isOthers: boolean): boolean {
+  const values = new Map<string, unknown>([[MESSAGES, messages]]);
+  return [...(isOthers ? withinShare(values) : values)].every(([key, value]) => {
+    const lesser = key === MESSAGES ? { smaller: smaller(value as Chats["messages"]) } : {};
+    return AppDB.putAny(key, value, { refused: "", isOthers, ...lesser });
+  });
 }
 
 /** Undefined when there is no such file. */
@@ -109,10 +120,13 @@ export function together(step: () => void): boolean {
     after = gathered;
     gathered = null;
   }
-  return store({
-    ...(after.threads !== before.threads && { threads: after.threads }),
-    ...(after.messages !== before.messages && { messages: after.messages }),
-  });
+  return store(
+    {
+      ...(after.threads !== before.threads && { threads: after.threads }),
+      ...(after.messages !== before.messages && { messages: after.messages }),
+    },
+    true,
+  );
 }
 
 const threads = (): ChatThread[] => (gathered ?? stored()).threads;
@@ -129,9 +143,9 @@ export function threadMessages(id: string): ChatMessage[] {
   return Array.isArray(messages) ? messages : [];
 }
 
-/** False when they do not fit. */
-export const storeMessages = (id: string, messages: ChatMessage[]): boolean =>
-  store({ messages: { ...(gathered ?? stored()).messages, [id]: messages } });
+/** False when they do not fit. Those that the user has not just written himself count as others'. */
+export const storeMessages = (id: string, messages: ChatMessage[], isOthers = true): boolean =>
+  store({ messages: { ...(gathered ?? stored()).messages, [id]: messages } }, isOthers);
 
 const findMessage = (thread: string, id: string) =>
   threadMessages(thread).find((message) => message.id === id);
@@ -142,7 +156,7 @@ export function changeMessage(thread: string, id: string, values: Partial<ChatMe
   if (!old) return null;
   const changed = { ...old, ...values };
   const messages = threadMessages(thread).map((message) => (message === old ? changed : message));
-  return storeMessages(thread, messages) ? changed : null;
+  return storeMessages(thread, messages, !isOwn(old)) ? changed : null;
 }
 
 /** The conversation with a person, also one from before the user had an account. */
@@ -201,7 +215,7 @@ function send(thread: string, typed: string, options: Partial<ChatContent> = {})
     deletedFor: [],
     deletedForAll: false,
   };
-  if (!storeMessages(thread, [...threadMessages(thread), message])) return null;
+  if (!storeMessages(thread, [...threadMessages(thread), message], false)) return null;
   touch(thread, message);
   return message;
 }
@@ -245,7 +259,7 @@ function deleteForMe(thread: string, id: string): boolean {
   return !!changeMessage(thread, id, {
     deletedFor: [...new Set([...deletedFor, viewerId()])],
     // the other side still waits for it
-    ...(!findUnsent(id) && { fileData: "", fileUrl: "" }),
+    ...(!findUnsent(id) && { fileData: "", fileUrl: "", _given: undefined }),
   });
 }
 
@@ -257,7 +271,7 @@ function amend(thread: string, id: string, values: Partial<ChatMessage>): boolea
 }
 
 /** It reads as a text of nothing. */
-const withdrawn = { ...WITHDRAWN, type: "text", fileUrl: "" } as const;
+const withdrawn = { ...WITHDRAWN, type: "text", fileUrl: "", _given: undefined } as const;
 
 function deleteForAll(thread: string, id: string): boolean {
   const message = findMessage(thread, id);

@@ -5,6 +5,7 @@ import { own } from "../../common/own.ts";
 import { publish } from "../../common/publish.ts";
 import { getText, setText } from "../../common/texts.ts";
 import { AppDB } from "../db.ts";
+import { isGivenUpMessage } from "../others-texts.ts";
 import { isBlocked } from "./blocked.ts";
 import { copyOf, LARGE_FILE } from "./chat-copies.ts";
 import { kindOf } from "./chat-kinds.ts";
@@ -222,6 +223,7 @@ function applyMessage(frame: Json): void {
   const options = { ...frame, type: frame.msgType || frame.mediaType };
   const known = ChatStore.getMessageRaw(thread, id) ?? joinCopy(thread, options, id, from);
   if (!known) {
+    if (isGivenUpMessage(thread, frame.at)) return;
     if (!ChatStore.receive(thread, peer, text(frame.text), options)) tell("not-kept");
   } else if (known.from !== from || isWithdrawn(known)) return;
   else if (frame.deletedForAll === true) ChatStore.applyRemoteDeleteForAll(thread, id);

@@ -4,6 +4,7 @@ import { own } from "../../common/own.ts";
 import type { Profile } from "../../common/records.ts";
 import type { PackUser } from "../community/activity-pack.ts";
 import { loadPosts, type PortfolioPost } from "../community/posts.ts";
+import { storeRemarks } from "../community/remarks.ts";
 import { AppDB } from "../db.ts";
 import { deviceId } from "../role.ts";
 import { findFriend, friendIdentity, loadFriends } from "./friends.ts";
@@ -91,7 +92,7 @@ export const idsOf = ({ id, publicId }: Person): string[] => [id, publicId ?? ""
 export function rememberPerson(person: Person): void {
   const users = directory();
   const entry = { ...own(users, person.id), ...person, updatedAt: new Date().toISOString() };
-  AppDB.put("communityUsers", { ...users, [person.id]: entry }, { refused: "" });
+  storeRemarks({ communityUsers: { ...users, [person.id]: entry } });
 }
 
 export function phoneOf({ profile }: Person): string {

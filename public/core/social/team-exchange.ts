@@ -9,6 +9,7 @@ import { isMarked, markOf } from "../exchange/marks.ts";
 import { reconcile } from "../exchange/reconcile.ts";
 import { holds, type Rows } from "../exchange/rows.ts";
 import { noteUnsettled, settleExchange } from "../exchange/settle.ts";
+import { isGivenUp, withBodies, withStandIns } from "../given-up.ts";
 import { ACCOUNT_KEYS, isAccountKey, versionOfJoined } from "../ledger/keys.ts";
 import { migrateIfNeeded } from "../ledger/migration.ts";
 import { ALL_WORKER_KEYS } from "../trash/entries.ts";
@@ -270,7 +271,7 @@ async function sendChanges(teamId: string, server: TeamServer): Promise<{ count:
   );
   let count = 0;
   try {
-    for (const { collection, id, row } of changes) {
+    for (const { collection, id, row } of await withPictures(changes, server)) {
       const isTaken = await sendRow(server, collection, id, row, { since, state });
       if (!isTaken) continue;
       count++;
@@ -284,6 +285,17 @@ async function sendChanges(teamId: string, server: TeamServer): Promise<{ count:
     AppDB.put(EXCHANGED, { ...state, marks: taken }, OTHERS);
   }
   return { count, isDone: count === changes.length };
+}
+
+/** The workshop goes on holding the pictures that this phone has given up for room. */
+async function withPictures(changes: Change[], server: TeamServer): Promise<Change[]> {
+  if (!changes.some(({ row }) => isGivenUp(row))) return changes;
+  const held = collectionsIn(await server.pull(""));
+  return changes.map((change) => {
+    const { collection, id, row } = change;
+    if (!isGivenUp(row)) return change;
+    return { ...change, row: withBodies(withStandIns(row), held.get(collection)?.get(id), row) };
+  });
 }
 
 interface Change {

@@ -235,14 +235,23 @@ function asItsCustomer(row: LedgerEntry): LedgerEntry {
 function withMoney(now: Payment, before: Payment, after: Pick<Payment, "amount" | "allocations">): Payment {
   const keyOf = ({ type, refId, autoCredit, settlement }: PaymentAllocation) =>
     [type, refId, !!autoCredit, settlement === "discount"].join();
-  const shares = new Map((now.allocations ?? []).map((share) => [keyOf(share), share]));
+  /** What a receipt pays on one document may stand in two shares. */
+  const byKey = (allocations: readonly PaymentAllocation[] = []) => {
+    const sums = new Map<string, PaymentAllocation>();
+    for (const share of allocations) {
+      const amount = share.amount + (sums.get(keyOf(share))?.amount ?? 0);
+      sums.set(keyOf(share), { ...share, amount });
+    }
+    return sums;
+  };
+  const shares = byKey(now.allocations);
   const add = (share: PaymentAllocation, change: number) => {
     const amount = (shares.get(keyOf(share))?.amount ?? 0) + change;
     if (amount > 0) shares.set(keyOf(share), { ...share, amount });
     else shares.delete(keyOf(share));
   };
-  const held = new Map((after.allocations ?? []).map((share) => [keyOf(share), share]));
-  for (const share of before.allocations ?? []) {
+  const held = byKey(after.allocations);
+  for (const share of byKey(before.allocations).values()) {
     const change = share.amount - (held.get(keyOf(share))?.amount ?? 0);
     held.delete(keyOf(share));
     if (change) add(share, change);

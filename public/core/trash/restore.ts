@@ -1,4 +1,3 @@
-import { invoiceWorth } from "../../common/currency.ts";
 import { idText, newId, sameId } from "../../common/ids.ts";
 import type { Json } from "../../common/json.ts";
 import type { Customer, Invoice, Job, LedgerEntry, Payment, Worker } from "../../common/records.ts";
@@ -150,15 +149,12 @@ function putBackDocument(
     type === "job"
       ? Accounting.recordChargeForJob(back as Job)
       : Accounting.recordChargeForInvoice(back as Invoice);
-  // an invoice may have got another total while the job that holds it was away
-  const held = type === "job" ? Accounting.findInvoicesForJob(back.id) : [];
-  const changed = held.filter(
-    (one) => one._lastAppliedTotal != null && one._lastAppliedTotal !== invoiceWorth(one),
-  );
-  if (!changed.every((invoice) => Accounting.saveInvoice(invoice))) return false;
+  // an invoice may have changed while the job that holds it was away, and the other way round
+  const jobId = type === "job" ? back.id : Accounting.linkedJobId(back as Invoice);
+  const job = AppDB.findById("jobs", jobId);
+  if (job && !Accounting.fitJobAmounts(job.id)) return false;
   // an invoice that is back may be part of what its job charges
-  const host = type === "invoice" ? AppDB.findById("jobs", Accounting.linkedJobId(back as Invoice)) : null;
-  return charged && settle([host?.customerId ?? "", ...ownersIn(changes)]);
+  return charged && settle([job?.customerId ?? "", ...ownersIn(changes)]);
 }
 
 /** Everything that names the record by its old id names it by the new one. */

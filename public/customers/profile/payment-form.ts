@@ -11,9 +11,6 @@ import { calcFinance, customer, refresh } from "./page.ts";
 
 /** Recording money received: typed, spread over the open lines, and what is left over kept as a tip or as credit. */
 
-/** Less than this is no surplus to choose for in the form. */
-const SURPLUS = 0.5;
-
 const form = {
   amount: 0,
   lines: [] as AllocStateEntry[],
@@ -77,7 +74,7 @@ const allocationList = () => html`
       ? html`<h3>تخصیص (اولویت با تاریخ قدیمیتر):</h3>${form.lines.map(allocationLine)}`
       : html`<p class="muted">بدهی بازی نیست — واریزی بهعنوان بستانکار/پاداش قابل ثبت است</p>`
   }
-  ${left() > SURPLUS && form.amount > 0 ? excessChoice() : ""}`;
+  ${left() > 0 ? excessChoice() : ""}`;
 
 const allocationLine = (line: AllocStateEntry, i: number) => html`
   <div class="card alloc-line ${line.checked ? "checked" : ""}">
@@ -119,11 +116,7 @@ function savePaymentForm({ amount, date, method, note, proofImage }: PaymentEntr
   if (!allocated() && !coverExactly()) return null;
   const allocations = tickedShares(form.lines);
   const surplus = left();
-  if (surplus < -0.001) {
-    alert("جمع تیکها بیشتر از واریزی است.");
-    return null;
-  }
-  const tipAmount = surplus > 0 && surplusIsTip(surplus) ? surplus : 0;
+  const tipAmount = form.excess === "tip" ? surplus : 0;
   const receipt = { customerId: customer().id, amount, tipAmount, date, method, note, proofImage };
   if (!savePayment({ ...receipt, allocations })) return null;
   refresh();
@@ -143,8 +136,3 @@ function coverExactly(): boolean {
   redraw();
   return !!cover || !open.length;
 }
-
-const surplusIsTip = (surplus: number): boolean =>
-  surplus > SURPLUS
-    ? form.excess === "tip"
-    : confirm(`مبلغ اضافه ${toman(surplus)}\n\nOK = انعام (از بدهی کم نمیشود)\nCancel = بستانکار`);

@@ -10,7 +10,7 @@ import type { Invoice, Job, MediaItem, Payment, PaymentAllocation } from "../../
 import { isolated } from "../../common/texts.ts";
 import { findInvoice } from "../../core/invoices/invoice.ts";
 import { findJob } from "../../core/jobs/record.ts";
-import { methodLabel, sharesOf } from "../../core/receipts.ts";
+import { methodLabel, paidSharesOf } from "../../core/receipts.ts";
 import { hydrateMediaThumbs, mediaListHtml, openMediaViewer } from "../../media/media-viewer.ts";
 import { proofPicture } from "../../sheets/proof.ts";
 import { showJobDetail, viewInvoice } from "../../shell/links.ts";
@@ -156,7 +156,7 @@ const paymentRow = (payment: Payment) => html`
 
 function allocationHint(payment: Payment): string {
   const { invoiceId } = payment;
-  const shares = sharesOf(payment).filter(({ type }) => type in DOCUMENT_NAMES);
+  const shares = paidSharesOf(payment).filter(({ type }) => type in DOCUMENT_NAMES);
   if (shares.length) return shares.map(shareHint).join("، ");
   if (!invoiceId) return "بدون تخصیص (بستانکار)";
   const invoice = findInvoice(invoiceId);

@@ -2,6 +2,7 @@ import { html, nothing, type TemplateResult } from "lit-html";
 import { keyed } from "lit-html/directives/keyed.js";
 import { until } from "lit-html/directives/until.js";
 import { isPortfolioVideoMedia, type PostSlide } from "../../core/community/posts.ts";
+import { ELSEWHERE } from "../../media/elsewhere.ts";
 import { PelmaroMedia } from "../../media/media-store.ts";
 
 /** A slide whose body lies in the media store is looked up once a page. */
@@ -19,15 +20,28 @@ export async function pfGetMediaBlob(mediaId: string): Promise<string | null> {
 const isShowable = (address: unknown): address is string =>
   typeof address === "string" && /^(data:(image|video)\/|blob:|https?:)/i.test(address);
 
-function addressOf({ data, src, url, mediaId }: PostSlide) {
-  const inline = [data, src, url].find(isShowable) ?? nothing;
+const inlineOf = ({ data, src, url }: PostSlide) => [data, src, url].find(isShowable) ?? nothing;
+
+/** What a video shows whose body is not on this phone. */
+function posterOf(slide: PostSlide) {
+  const { mediaId } = slide;
+  if (!mediaId || inlineOf(slide) !== nothing) return nothing;
+  return until(
+    pfGetMediaBlob(mediaId).then((found) => (found ? nothing : ELSEWHERE)),
+    nothing,
+  );
+}
+
+function addressOf(slide: PostSlide, isVideo: boolean) {
+  const { mediaId } = slide;
+  const inline = inlineOf(slide);
   if (!mediaId) return inline;
   // an address that is known already is drawn at once: drawing anew does not blink
   const known = addresses.get(mediaId);
   return (
     known ??
     until(
-      pfGetMediaBlob(mediaId).then((found) => found ?? inline),
+      pfGetMediaBlob(mediaId).then((found) => found ?? (inline === nothing && !isVideo ? ELSEWHERE : inline)),
       inline,
     )
   );
@@ -41,8 +55,8 @@ export function slideMedia(slide: PostSlide, controls = false): TemplateResult {
   return html`${keyed(
     mediaId || data,
     isPortfolioVideoMedia(slide, data ?? "")
-      ? html`<video src=${addressOf(slide)} data-pf-media-id=${id} preload="metadata" playsinline loop muted
+      ? html`<video src=${addressOf(slide, true)} poster=${posterOf(slide)} data-pf-media-id=${id} preload="metadata" playsinline loop muted
           .muted=${true} ?controls=${controls}></video>`
-      : html`<img src=${addressOf(slide)} data-pf-media-id=${id} alt="" decoding="async">`,
+      : html`<img src=${addressOf(slide, false)} data-pf-media-id=${id} alt="" decoding="async">`,
   )}`;
 }

@@ -31,7 +31,7 @@ async function pull(): Promise<void> {
   cutOff = !answer;
   if (!answer || !isStillOpen(thread) || !Array.isArray(answer.messages)) return;
   const messages = threadMessages(thread.id);
-  const merged = mergeInbox(messages, answer.messages, inboxReader());
+  const merged = mergeInbox(messages, answer.messages, inboxReader(thread.id));
   if (merged !== messages) {
     if (storeMessages(thread.id, merged)) room.draw();
     else {

@@ -1,0 +1,111 @@
+import { invoiceWorth } from "../../common/currency.ts";
+import { idText } from "../../common/ids.ts";
+import type { Invoice, Job } from "../../common/records.ts";
+import {
+  findInvoice,
+  findJob,
+  invoiceCoveredByJob,
+  invoiceOwner,
+  invoicesUnderJob,
+  jobEffectiveChargeAmount,
+  linkedJobId,
+} from "./documents.ts";
+import type { Paid } from "./entries.ts";
+import { paidOnRef } from "./paid.ts";
+import { refKey } from "./values.ts";
+
+/** Which debt a document belongs to: its own, or its job's, which is one with those of the invoices under it. */
+
+export interface Debt extends Paid {
+  /** The document that charges it, and all whose money pays it. */
+  key: string;
+  documents: ReadonlySet<string>;
+  charged: number;
+  /** How much money it has room for, before anything is forgiven. A job without an amount takes any deposit. */
+  room: number;
+}
+
+/** Null for a document that is gone. */
+export function debtOf(type: unknown, id: unknown): Debt | null {
+  const invoice = type === "invoice" ? findInvoice(id) : undefined;
+  const job = findJob(type === "job" ? id : invoiceCoveredByJob(invoice) && linkedJobId(invoice));
+  return job ? debtOfJob(job) : invoice ? debtOfInvoice(invoice) : null;
+}
+
+function debtOfJob(job: Job): Debt {
+  const billed = invoicesUnderJob(job).filter(invoiceCoveredByJob);
+  const charged = jobEffectiveChargeAmount(job);
+  const sums = paidOnAll(job, billed);
+  const isOpen = !charged && job.status !== "cancelled";
+  return {
+    key: refKey("job", job.id),
+    documents: keysOf(job, billed),
+    charged,
+    ...sums,
+    room: isOpen ? Number.POSITIVE_INFINITY : Math.max(0, charged - sums.paid),
+  };
+}
+
+function debtOfInvoice(invoice: Invoice): Debt {
+  const key = refKey("invoice", invoice.id);
+  const charged = invoiceWorth(invoice);
+  const sums = paidOnRef(invoiceOwner(invoice), "invoice", invoice.id);
+  return { key, documents: new Set([key]), charged, ...sums, room: Math.max(0, charged - sums.paid) };
+}
+
+const keysOf = (job: Job, invoices: readonly Invoice[]): Set<string> =>
+  new Set([refKey("job", job.id), ...invoices.map((invoice) => refKey("invoice", invoice.id))]);
+
+function paidOnAll(job: Job, invoices: readonly Invoice[]): Paid {
+  const total = paidOnRef(job.customerId, "job", job.id);
+  for (const invoice of invoices) {
+    const { paid, discount } = paidOnRef(invoiceOwner(invoice), "invoice", invoice.id);
+    total.paid += paid;
+    total.discount += discount;
+  }
+  return total;
+}
+
+/** A job and the invoices that are paid under it, also while it is cancelled and they are charged on their own. */
+export function documentsOfJob(jobId: string): Set<string> {
+  const job = findJob(jobId);
+  return job ? keysOf(job, invoicesUnderJob(job)) : new Set([refKey("job", jobId)]);
+}
+
+/** What came in on a job and on the invoices that are paid under it. */
+export function jobEffectivePaid(customerId: unknown, jobId: unknown): Paid {
+  if (!idText(jobId)) return { paid: 0, discount: 0 };
+  const job = findJob(jobId);
+  return job ? paidOnAll(job, invoicesUnderJob(job)) : paidOnRef(customerId, "job", jobId);
+}
+
+/**
+ * What is paid and forgiven on an invoice. Under a job never more is left of it than of the job: what came in on the
+ * job itself, such as a deposit taken before the invoice was written, or beyond the worth of another of its invoices, is
+ * not to be paid again.
+ */
+export function paidOnInvoice(invoice: Invoice): Paid {
+  const { paid, discount } = paidOnRef(invoiceOwner(invoice), "invoice", invoice.id);
+  const job = invoiceCoveredByJob(invoice) ? findJob(linkedJobId(invoice)) : null;
+  if (!job) return { paid, discount };
+
+  const left = (total: number, sums: Paid) => Math.max(0, total - sums.paid - sums.discount);
+  const whole = debtOfJob(job);
+  const settled = Math.max(0, left(invoiceWorth(invoice), { paid, discount }) - left(whole.charged, whole));
+  const money = Math.min(settled, whole.paid - paid);
+  return { paid: paid + money, discount: discount + Math.min(settled - money, whole.discount - discount) };
+}
+
+export function invoicePaidAmount(invoice?: Invoice | null): number {
+  if (!invoice) return 0;
+  return paidOnRef(invoiceOwner(invoice), "invoice", invoice.id).paid || (invoice.paidAmount ?? 0);
+}
+
+export const jobPaidAmount = (job?: Job | null): number =>
+  job ? jobEffectivePaid(job.customerId, job.id).paid : 0;
+
+export function invoiceRemainAmount(customerId: unknown, invoice?: Invoice | null): number {
+  if (!invoice) return 0;
+  const { paid, discount } = paidOnRef(customerId || invoiceOwner(invoice), "invoice", invoice.id);
+  return Math.max(0, invoiceWorth(invoice) - paid - discount);
+}
