@@ -37,6 +37,7 @@ const onPort = <T>(port: number, start: (port: number) => Promise<T>): Promise<T
 const relay = await onPort(Number(values.port) + 1, (port) =>
   startRelay({
     port,
+    address: "127.0.0.1",
     key: signingKey(data),
     endedTokens: endedTokens(data),
     file: join(data, "chat-data.json"),

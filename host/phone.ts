@@ -5,7 +5,7 @@
 import { download } from "../public/common/download.ts";
 import type { AndroidShare, PhonePlugins, PhotoRequest } from "../public/common/phone.ts";
 import { chooseFile, PICTURE_FILES } from "../public/media/choose-file.ts";
-import { encodeJpeg, loadElement, release, scaled } from "../public/media/picture.ts";
+import { encodeJpeg, loadElement, readAsDataUrl, release, scaled } from "../public/media/picture.ts";
 
 /** Asks the host and waits: the bridge answers at once, as on the phone. */
 function ask(operation: string, ...args: unknown[]): string {
@@ -66,7 +66,9 @@ window.addEventListener("keydown", (event) => {
 async function takePhoto(camera: boolean, { maxSize, quality }: PhotoRequest): Promise<{ dataUrl: string }> {
   const file = await chooseFile({ accept: PICTURE_FILES, camera });
   if (!file) throw new Error("CANCELLED");
-  const loaded = await loadElement(file);
+  const loaded = await loadElement(file).catch(() => null);
+  // what the phone cannot show it hands over as it is
+  if (!loaded) return { dataUrl: (await readAsDataUrl(file)) ?? "" };
   const dataUrl = encodeJpeg(scaled(loaded.img, maxSize), quality / 100);
   release(loaded);
   return { dataUrl };

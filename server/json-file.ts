@@ -1,11 +1,14 @@
 import {
   closeSync,
   existsSync,
+  fstatSync,
   fsyncSync,
+  ftruncateSync,
   mkdirSync,
   openSync,
   readFileSync,
   renameSync,
+  rmSync,
   writeFileSync,
 } from "node:fs";
 import { dirname } from "node:path";
@@ -18,9 +21,9 @@ import { dirname } from "node:path";
  */
 export function readJsonFile<T>(path: string, isSound: (value: unknown) => boolean): T | undefined {
   if (!existsSync(path)) return undefined;
-  const text = readFileSync(path, "utf8");
+  const bytes = readFileSync(path);
   try {
-    const value = JSON.parse(text);
+    const value = JSON.parse(bytes.toString());
     if (isSound(value)) return value;
   } catch {
     // set aside as well
@@ -35,18 +38,47 @@ export function setAside(path: string): void {
   console.error(`${path} could not be read; it is kept as ${aside}`);
 }
 
+/** Keeps a part of a file that could not be read: the file itself is written anew without it. */
+export function setPartAside(path: string, name: string, part: unknown): void {
+  const aside = `${path}.unreadable`;
+  appendWhole(aside, `${JSON.stringify([name, part])}\n`);
+  console.error(`${name} of ${path} could not be read; it is kept in ${aside}`);
+}
+
+/** Adds to the end of a file, all or nothing: a disk that is full leaves no half behind. */
+export function appendWhole(path: string, text: string | Uint8Array): void {
+  mkdirSync(dirname(path), { recursive: true });
+  const file = openSync(path, "a", 0o600);
+  const { size } = fstatSync(file);
+  try {
+    writeFileSync(file, text);
+  } catch (error) {
+    ftruncateSync(file, size);
+    throw error;
+  } finally {
+    closeSync(file);
+  }
+}
+
 export const writeJsonFile = (path: string, value: unknown): void => replaceFile(path, JSON.stringify(value));
 
 /** The new text takes the old one's place at once, or not at all. One that may outgrow a string comes in pieces. */
 export function replaceFile(path: string, text: string | Uint8Array | string[]): void {
   mkdirSync(dirname(path), { recursive: true });
-  const file = openSync(`${path}.tmp`, "w", 0o600);
+  const fresh = `${path}.tmp`;
   try {
-    for (const piece of Array.isArray(text) ? text : [text]) writeFileSync(file, piece);
-    // on the disk before it takes the old one's place: a machine that stops must not leave an empty file
-    fsyncSync(file);
-  } finally {
-    closeSync(file);
+    const file = openSync(fresh, "w", 0o600);
+    try {
+      for (const piece of Array.isArray(text) ? text : [text]) writeFileSync(file, piece);
+      // on the disk before it takes the old one's place: a machine that stops must not leave an empty file
+      fsyncSync(file);
+    } finally {
+      closeSync(file);
+    }
+    renameSync(fresh, path);
+  } catch (error) {
+    // on a full disk it would take the room that is left
+    rmSync(fresh, { force: true });
+    throw error;
   }
-  renameSync(`${path}.tmp`, path);
 }

@@ -1,28 +1,58 @@
-import { appendFileSync, existsSync, mkdirSync, readFileSync } from "node:fs";
-import { dirname } from "node:path";
+import { closeSync, existsSync, openSync, readSync } from "node:fs";
+import { appendWhole, setPartAside } from "./json-file.ts";
 
 /** A log: a file with one JSON text a line, which only grows. */
 
-export function appendJsonLine(path: string, value: unknown): void {
+/** Answers how many bytes the log has grown by. */
+export function appendJsonLine(path: string, value: unknown): number {
   // the text first: what can't be written must leave no trace
-  const line = lineOf(value);
-  mkdirSync(dirname(path), { recursive: true });
-  appendFileSync(path, line, { mode: 0o600 });
+  const line = Buffer.from(lineOf(value));
+  appendWhole(path, line);
+  return line.length;
 }
 
 /** An empty line before each: the rest of a broken-off write spoils only itself. */
 export const lineOf = (value: unknown): string => `\n${JSON.stringify(value)}\n`;
 
-/** What the log holds; a line that was broken off is left out. */
-export function readJsonLines<T>(path: string): T[] {
-  if (!existsSync(path)) return [];
-  return readFileSync(path, "utf8")
-    .split("\n")
-    .flatMap((line) => {
-      try {
-        return [JSON.parse(line) as T];
-      } catch {
-        return [];
+/** What the log holds, one after the other; a line that can't be read is set aside. */
+export function* readJsonLines<T>(path: string): Generator<T> {
+  for (const line of linesOf(path)) {
+    if (!line.length) continue;
+    let value: T;
+    try {
+      value = JSON.parse(line.toString());
+    } catch {
+      setPartAside(path, "A line", line.toString("utf8", 0, MOST_ASIDE));
+      continue;
+    }
+    yield value;
+  }
+}
+
+/** More than any line of ours holds, and less than a string can. */
+const MOST_ASIDE = 64_000_000;
+const PORTION = 1 << 20;
+
+/** The lines of a file that may be longer than any string. */
+export function* linesOf(path: string): Generator<Buffer> {
+  if (!existsSync(path)) return;
+  const file = openSync(path, "r");
+  try {
+    let begun: Buffer[] = [];
+    for (;;) {
+      const portion = Buffer.allocUnsafe(PORTION);
+      const read = portion.subarray(0, readSync(file, portion));
+      if (!read.length) break;
+      let at = 0;
+      for (let end = read.indexOf("\n"); end >= 0; end = read.indexOf("\n", at)) {
+        yield Buffer.concat([...begun, read.subarray(at, end)]);
+        begun = [];
+        at = end + 1;
       }
-    });
+      begun.push(read.subarray(at));
+    }
+    yield Buffer.concat(begun);
+  } finally {
+    closeSync(file);
+  }
 }

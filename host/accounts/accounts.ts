@@ -1,12 +1,13 @@
 import { randomBytes, randomInt, scrypt, timingSafeEqual } from "node:crypto";
 import { join } from "node:path";
 import { promisify } from "node:util";
+import { isObject } from "../../public/common/json.ts";
 import { latinDigits } from "../../public/common/money.ts";
 import { mobileNumber, phoneKey } from "../../public/common/phone-number.ts";
-import { readJsonFile, writeJsonFile } from "../../server/json-file.ts";
+import { Refusal } from "../../server/fields.ts";
+import { readJsonFile, setPartAside, writeJsonFile } from "../../server/json-file.ts";
 import type { Tokens } from "../../server/tokens.ts";
 import { openAttempts } from "./attempts.ts";
-import { Refusal } from "./refusal.ts";
 
 export interface Account {
   id: string;
@@ -46,7 +47,7 @@ export interface AccountsChoice {
 /** The accounts kept in `folder`. */
 export function openAccounts({ folder, tokens, tell, admins = [] }: AccountsChoice) {
   const file = join(folder, "accounts.json");
-  let accounts = readJsonFile<Account[]>(file, Array.isArray) ?? [];
+  let accounts = storedAccounts(file);
   const attempts = openAttempts(join(folder, "attempts.log"));
   const codes = new Map<string, { code: string; until: number }>();
   const appointed = new Set(admins.map(mobileNumber));
@@ -96,12 +97,12 @@ export function openAccounts({ folder, tokens, tell, admins = [] }: AccountsChoi
   return {
     async register(typedPhone: string, password: string, name: string): Promise<Login> {
       const phone = checkedPhone(typedPhone);
-      if (password.length < 6) throw new Refusal(400, "رمز حداقل ۶ کاراکتر باشد");
+      if (password.length < 6) throw new Refusal("رمز حداقل ۶ کاراکتر باشد");
       const hashed = await hashOf(password);
       if (withPhone(phone)) {
-        throw new Refusal(409, "با این شماره قبلاً حساب ساخته شده است؛ با کد تأیید وارد شو");
+        throw new Refusal("با این شماره قبلاً حساب ساخته شده است؛ با کد تأیید وارد شو", 409);
       }
-      return login(add({ phone, name: name.trim().slice(0, 80), password: hashed }));
+      return login(add({ phone, name: name.trim(), password: hashed }));
     },
 
     /** The identifier is a phone number or an e-mail address, as typed. */
@@ -109,12 +110,12 @@ export function openAccounts({ folder, tokens, tell, admins = [] }: AccountsChoi
       const typed = identifier.trim().toLowerCase();
       const account =
         withPhone(phoneKey(typed)) ?? accounts.find(({ email }) => email && email.toLowerCase() === typed);
-      if (!account) throw new Refusal(400, WRONG_PASSWORD);
-      if (!account.password) throw new Refusal(400, BY_CODE);
+      if (!account) throw new Refusal(WRONG_PASSWORD);
+      if (!account.password) throw new Refusal(BY_CODE);
       attempts.count("passwords", account.phone);
-      if (!(await matches(password, account.password))) throw new Refusal(400, WRONG_PASSWORD);
+      if (!(await matches(password, account.password))) throw new Refusal(WRONG_PASSWORD);
       // a code may have taken the password away meanwhile
-      if (!accounts.includes(account)) throw new Refusal(400, BY_CODE);
+      if (!accounts.includes(account)) throw new Refusal(BY_CODE);
       attempts.forget("passwords", account.phone);
       return login(account);
     },
@@ -123,6 +124,7 @@ export function openAccounts({ folder, tokens, tell, admins = [] }: AccountsChoi
       const phone = checkedPhone(typedPhone);
       attempts.count("codes", phone);
       const code = String(randomInt(1_000_000)).padStart(6, "0");
+      for (const [other, { until }] of codes) if (until < Date.now()) codes.delete(other);
       codes.set(phone, { code, until: Date.now() + CODE_LIFE });
       tell(phone, code);
     },
@@ -131,9 +133,9 @@ export function openAccounts({ folder, tokens, tell, admins = [] }: AccountsChoi
     verifyCode(typedPhone: string, typedCode: string): Login {
       const phone = checkedPhone(typedPhone);
       const sent = codes.get(phone);
-      if (!sent || sent.until < Date.now()) throw new Refusal(400, "کد منقضی شده است؛ کد تازه بگیر");
+      if (!sent || sent.until < Date.now()) throw new Refusal("کد منقضی شده است؛ کد تازه بگیر");
       attempts.count("answers", phone);
-      if (latinDigits(typedCode) !== sent.code) throw new Refusal(400, "کد درست نیست");
+      if (latinDigits(typedCode) !== sent.code) throw new Refusal("کد درست نیست");
       const account = proven(withPhone(phone) ?? add({ phone, name: "" }));
       attempts.forget("answers", phone);
       codes.delete(phone);
@@ -148,12 +150,24 @@ export function openAccounts({ folder, tokens, tell, admins = [] }: AccountsChoi
   };
 }
 
+const isAccount = (value: unknown): value is Account =>
+  isObject(value) && [value.id, value.phone].every((one) => typeof one === "string");
+
+function storedAccounts(file: string): Account[] {
+  const rows = readJsonFile<unknown[]>(file, Array.isArray) ?? [];
+  const accounts = rows.filter(isAccount);
+  if (accounts.length === rows.length) return accounts;
+  for (const row of rows) if (!isAccount(row)) setPartAside(file, "An account", row);
+  writeJsonFile(file, accounts);
+  return accounts;
+}
+
 const WRONG_PASSWORD = "شماره یا رمز درست نیست";
 const BY_CODE = "این شماره با کد تأیید وارد میشود، نه با رمز";
 
 function checkedPhone(typed: string): string {
   const phone = mobileNumber(typed);
-  if (!phone) throw new Refusal(400, "شماره موبایل درست نیست");
+  if (!phone) throw new Refusal("شماره موبایل درست نیست");
   return phone;
 }
 

@@ -1,7 +1,7 @@
 import { faDigits } from "../../public/common/money.ts";
+import { Refusal } from "../../server/fields.ts";
 import { replaceFile } from "../../server/json-file.ts";
 import { appendJsonLine, lineOf, readJsonLines } from "../../server/json-lines.ts";
-import { Refusal } from "./refusal.ts";
 
 const MINUTE = 60_000;
 const HOUR = 60 * MINUTE;
@@ -63,7 +63,7 @@ export function openAttempts(file: string) {
       const earlier = times.get(key) ?? [];
       const waits = LIMITS.map(({ within, most }) => (earlier.at(-most) ?? 0) + within - now);
       const wait = Math.max(...waits);
-      if (wait > 0) throw new Refusal(429, `${TOO_OFTEN[what]}؛ ${spoken(wait)} دیگر دوباره امتحان کن`);
+      if (wait > 0) throw new Refusal(`${TOO_OFTEN[what]}؛ ${spoken(wait)} دیگر دوباره امتحان کن`, 429);
       note([key, now]);
     },
 

@@ -1,12 +1,19 @@
 import { randomBytes } from "node:crypto";
 import { existsSync, readFileSync } from "node:fs";
 import { join } from "node:path";
-import express, { type NextFunction, type Request, type Response, type Router } from "express";
+import express, {
+  type NextFunction,
+  type Request,
+  type RequestHandler,
+  type Response,
+  type Router,
+} from "express";
+import { MISFIT, Refusal } from "../../server/fields.ts";
 import { replaceFile } from "../../server/json-file.ts";
 import { isTooDeep } from "../../server/nesting.ts";
+import { type Given, given, type Route, wayOf } from "../../server/takes.ts";
 import { bearerOf, openTokens } from "../../server/tokens.ts";
 import { type Account, openAccounts } from "./accounts.ts";
-import { Refusal, textOf } from "./refusal.ts";
 import { openSocial, type SocialBook } from "./social.ts";
 import { openTeams } from "./teams.ts";
 
@@ -49,66 +56,90 @@ export function accountRoutes({ folder, key, tell, admins, book }: AccountServer
   const teams = openTeams(folder);
   const routes = express.Router();
 
-  const caller = ({ headers }: Request): Account => {
+  const ownerOf = ({ headers }: Request): Account => {
     const account = accounts.ownerOf(bearerOf(headers.authorization));
-    if (!account) throw new Refusal(401, "UNAUTHORIZED");
+    if (!account) throw new Refusal("UNAUTHORIZED", 401);
     return account;
+  };
+  /** A route that answers anybody. */
+  const open = <R extends Route>(route: R, answer: (said: Given<R>) => unknown) => {
+    const { method, path } = wayOf(route);
+    routes[method](path, async (request, response) => {
+      response.json(await answer(given(route, request)));
+    });
+  };
+  /** A route that needs an account. */
+  const signedIn = <R extends Route>(route: R, answer: (account: Account, said: Given<R>) => unknown) => {
+    const { method, path } = wayOf(route);
+    routes[method](path, (request, response) => {
+      response.json(answer(ownerOf(request), given(route, request)) ?? { ok: true });
+    });
   };
 
   routes.use(allowOwnPages);
   routes.use("/auth", express.json({ limit: SIGN_IN_BODY }));
   const admit = crowdLimit();
+  const turn = largeInTurn();
   const readBody = bodyReader(LARGEST_BODY);
   const readFile = bodyReader(FILE_BODY);
-  routes.use((request, response, next) => {
+  routes.use(async (request, response, next) => {
     const claims = tokens.read(bearerOf(request.headers.authorization));
     // a stranger's body is not even read: the route that wants to know him refuses him
     if (!claims) return next();
-    admit(String(claims.sub), response);
+    const user = String(claims.sub);
+    admit(user, response);
+    await turn(user, request, response);
     (request.path === "/online/social/file" ? readFile : readBody)(request, response, next);
   });
-  routes.get("/health", (_request, response) => {
-    response.json({ ok: true, service: "pelmaro", version: "1" });
-  });
-  routes.post("/auth/login", async ({ body }, response) => {
-    response.json(await accounts.login(textOf(body?.identifier), textOf(body?.password)));
-  });
-  routes.post("/auth/register", async ({ body }, response) => {
-    response.json(await accounts.register(textOf(body?.phone), textOf(body?.password), textOf(body?.name)));
-  });
-  routes.post("/auth/otp/request", ({ body }, response) => {
-    accounts.requestCode(textOf(body?.phone));
-    response.json({ ok: true });
-  });
-  routes.post("/auth/otp/verify", ({ body }, response) => {
-    response.json(accounts.verifyCode(textOf(body?.phone), textOf(body?.code)));
-  });
 
-  routes.post("/teams", (request, response) => {
-    response.json({ team: teams.create(caller(request).id, textOf(request.body?.name)) });
+  open("GET /health", () => ({ ok: true, service: "pelmaro", version: "1" }));
+  open("POST /auth/login", ({ identifier, password }) => accounts.login(identifier, password));
+  open("POST /auth/register", ({ phone, password, name }) => accounts.register(phone, password, name));
+  open("POST /auth/otp/request", ({ phone }) => {
+    accounts.requestCode(phone);
+    return { ok: true };
   });
-  routes.post("/teams/join", (request, response) => {
-    response.json({ team: teams.join(caller(request).id, textOf(request.body?.code)) });
-  });
-  routes.get("/teams/mine", (request, response) => {
-    response.json({ items: teams.mine(caller(request).id) });
-  });
-  routes.post("/teams/:team/regen-invite", (request, response) => {
-    response.json({ team: teams.renewCode(caller(request).id, request.params.team) });
-  });
-  routes.get("/team/:team/sync/pull", (request, response) => {
-    response.json(teams.pull(caller(request).id, request.params.team, textOf(request.query.since)));
-  });
-  routes.post("/team/:team/sync/operations", (request, response) => {
-    teams.apply(caller(request).id, request.params.team, request.body ?? {});
-    response.json({ ok: true });
-  });
-  routes.post("/sync/operations", (request, response) => {
-    teams.keepOwn(caller(request).id, request.body ?? {});
-    response.json({ ok: true });
-  });
+  open("POST /auth/otp/verify", ({ phone, code }) => accounts.verifyCode(phone, code));
 
-  if (book) routes.use("/online/social", socialRoutes(openSocial(folder, book), caller, accounts.ownerOf));
+  signedIn("POST /teams", ({ id }, { name }) => ({ team: teams.create(id, name) }));
+  signedIn("POST /teams/join", ({ id }, { code }) => ({ team: teams.join(id, code) }));
+  signedIn("GET /teams/mine", ({ id }) => ({ items: teams.mine(id) }));
+  signedIn("POST /teams/:team/regen-invite", ({ id }, { team }) => ({ team: teams.renewCode(id, team) }));
+  signedIn("GET /team/:team/sync/pull", ({ id }, { team, since }) => teams.pull(id, team, since));
+  signedIn("POST /team/:team/sync/operations", ({ id }, { team, ...change }) =>
+    teams.apply(id, team, change),
+  );
+  signedIn("POST /sync/operations", ({ id }, change) => teams.keepOwn(id, change));
+
+  if (book) {
+    const social = openSocial(folder, book);
+    signedIn("GET /online/social/dm/send", social.sendText);
+    // a long text has no place in an address
+    signedIn("POST /online/social/dm/send", social.sendText);
+    signedIn("GET /online/social/dm/ack", (account, { peer }) => social.markSeen(account, peer));
+    signedIn("GET /online/social/friends/remove", (account, { peer }) => social.endFriendship(account, peer));
+    signedIn("GET /online/social/announce", social.announce);
+    signedIn("GET /online/social/offline", social.leave);
+    signedIn("POST /online/social/file", social.sendFile);
+    // a page that closes can set no header: its notice holds the token itself
+    routes.post(
+      "/online/social/offline",
+      express.text({ limit: SIGN_IN_BODY }),
+      (request, _response, next) => {
+        request.body = { token: request.body };
+        next();
+      },
+    );
+    open("POST /online/social/offline", ({ token }) => {
+      const account = accounts.ownerOf(token);
+      if (account) social.leave(account);
+      return { ok: true };
+    });
+    routes.get("/online/social/file/:id", (request, response) => {
+      sendFile(response, social.file(given("GET /online/social/file/:id", request).id));
+    });
+    routes.get("/online/social/friends", addPresence(social.isPresent));
+  }
   routes.use((error: unknown, _request: Request, response: Response, _next: NextFunction) => {
     const { status = 500 } = error as Partial<Refusal>;
     if (status >= 500) console.error(error);
@@ -125,7 +156,7 @@ function crowdLimit(most = 20) {
   const open = new Map<string, number>();
   return (user: string, response: Response): void => {
     const count = (open.get(user) ?? 0) + 1;
-    if (count > most) throw new Refusal(429, "درخواستهای همزمان زیاد است؛ کمی بعد دوباره امتحان کن");
+    if (count > most) throw new Refusal("درخواستهای همزمان زیاد است؛ کمی بعد دوباره امتحان کن", 429);
     open.set(user, count);
     response.once("close", () => {
       const left = open.get(user)! - 1;
@@ -135,13 +166,32 @@ function crowdLimit(most = 20) {
   };
 }
 
+/** From this length on a body holds up everybody while it is read and kept. */
+const LARGE = 500_000;
+
+/** Lets each user send one large body at a time; the next is not read before the last has its answer. */
+function largeInTurn() {
+  const last = new Map<string, Promise<unknown>>();
+  return async (user: string, { headers }: Request, response: Response): Promise<void> => {
+    // a body that comes in pieces names no length
+    if (!headers["transfer-encoding"] && Number(headers["content-length"] ?? 0) < LARGE) return;
+    const before = last.get(user);
+    const answered = new Promise((resolve) => response.once("close", resolve));
+    const both = Promise.all([before, answered]).then(() => {
+      if (last.get(user) === both) last.delete(user);
+    });
+    last.set(user, both);
+    await before;
+  };
+}
+
 function refuseDeep(_request: unknown, _response: unknown, body: Buffer): void {
-  if (isTooDeep(body)) throw new Refusal(400, FAULTS[400]!);
+  if (isTooDeep(body)) throw new Refusal(MISFIT);
 }
 
 /** What the parser of bodies refuses. */
 const FAULTS: Record<number, string> = {
-  400: "درخواست درست نیست",
+  400: MISFIT,
   413: "داده بزرگتر از آن است که سرور بپذیرد",
 };
 
@@ -156,69 +206,28 @@ function allowOwnPages({ method, headers }: Request, response: Response, next: N
   else next();
 }
 
-function socialRoutes(
-  social: ReturnType<typeof openSocial>,
-  caller: (request: Request) => Account,
-  ownerOf: (token: string) => Account | null,
-): Router {
-  const routes = express.Router();
-  const does =
-    (act: (account: Account, request: Request) => void) => (request: Request, response: Response) => {
-      act(caller(request), request);
-      response.json({ ok: true });
-    };
-  routes.get(
-    "/dm/send",
-    does((account, { query }) => social.sendText(account, query)),
-  );
-  routes.get(
-    "/dm/ack",
-    does((account, { query }) => social.markSeen(account, query.peer)),
-  );
-  routes.get(
-    "/friends/remove",
-    does((account, { query }) => social.endFriendship(account, query.peer)),
-  );
-  routes.get("/announce", does(social.announce));
-  routes.get("/offline", does(social.leave));
-  // a page that closes can set no header: its notice holds the token itself
-  routes.post("/offline", express.text(), ({ body }, response) => {
-    const account = ownerOf(textOf(body));
-    if (account) social.leave(account);
-    response.status(204).end();
+function sendFile(response: Response, file: { mime: string; body: Buffer } | null): void {
+  if (!file) return void response.status(404).end();
+  response.set({
+    "Content-Type": file.mime,
+    "Content-Security-Policy": "sandbox; default-src 'none'",
+    "X-Content-Type-Options": "nosniff",
+    "Content-Disposition": /^(image|audio|video)\//.test(file.mime) ? "inline" : "attachment",
+    "Cache-Control": "private, max-age=31536000, immutable",
   });
-  routes.post(
-    "/file",
-    does((account, { query, body }) => social.sendFile(account, query.to, body ?? {})),
-  );
-  routes.get("/file/:id", (request, response) => {
-    const file = social.file(request.params.id);
-    if (!file) return void response.status(404).end();
-    response.set({
-      "Content-Type": file.mime,
-      "Content-Security-Policy": "sandbox; default-src 'none'",
-      "X-Content-Type-Options": "nosniff",
-      "Content-Disposition": /^(image|audio|video)\//.test(file.mime) ? "inline" : "attachment",
-      "Cache-Control": "private, max-age=31536000, immutable",
-    });
-    response.send(file.body);
-  });
-  // the pack answers the list; who of the friends is there is known here
-  routes.get("/friends", (_request, response, next) => {
+  response.send(file.body);
+}
+
+/** The pack answers the list of friends; who of them is there is known here. */
+function addPresence(isPresent: (publicId: string) => boolean): RequestHandler {
+  return (_request, response, next) => {
     const answer = response.json.bind(response);
+    const withPresence = (friend: { publicId: string }) => ({
+      ...friend,
+      online: isPresent(friend.publicId),
+    });
     response.json = (body) =>
-      answer(
-        Array.isArray(body?.friends)
-          ? {
-              ...body,
-              friends: body.friends.map((friend: { publicId: string }) => ({
-                ...friend,
-                online: social.isPresent(friend.publicId),
-              })),
-            }
-          : body,
-      );
+      answer(Array.isArray(body?.friends) ? { ...body, friends: body.friends.map(withPresence) } : body);
     next();
-  });
-  return routes;
+  };
 }

@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
+import { readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import {
   filledFields,
@@ -7,8 +7,10 @@ import {
   keptContent,
   soundContent,
 } from "../../public/common/chat-content.ts";
+import { Refusal } from "../../server/fields.ts";
+import { appendJsonLine, readJsonLines } from "../../server/json-lines.ts";
+import { type Given, MOST_KEPT } from "../../server/takes.ts";
 import type { Account } from "./accounts.ts";
-import { Refusal, textOf } from "./refusal.ts";
 
 /** A direct message as the inbox read answers it, beside its id and time. */
 export interface SentMessage extends Partial<KeptContent> {
@@ -36,9 +38,9 @@ export interface SocialBook {
   markSeen(from: string, to: string): void;
 }
 
-const MAX_TEXT = 2000;
-const MAX_ID = 100;
-const MAX_FILE = 30_000_000;
+type Said = Given<"GET /online/social/dm/send">;
+
+const NO_ROOM = "جای فایلهایی که فرستادهای روی سرور پر است؛ این فایل فرستاده نشد و در گفتگوی تو میماند.";
 /** The phone announces itself every 20 seconds. */
 const PRESENT_MS = 45_000;
 
@@ -46,55 +48,62 @@ const PRESENT_MS = 45_000;
 export function openSocial(folder: string, book: SocialBook) {
   const base = join(folder, "files");
   const lastSeen = new Map<string, number>();
+  /** How many bytes of files each account has sent, and the log that says so after a restart. */
+  const sizes = new Map<string, number>();
+  const sizeLog = join(base, "sizes.log");
+  const addSize = (account: string, size: number) => sizes.set(account, (sizes.get(account) ?? 0) + size);
+  for (const [account, size] of readJsonLines<[string, number]>(sizeLog)) addSize(account, size);
 
   const ownId = (account: Account): string => {
     const id = book.publicIdOf(account.id);
-    if (!id) throw new Refusal(400, "NO_PUBLIC_ID");
+    if (!id) throw new Refusal("NO_PUBLIC_ID");
     return id;
   };
   /** The two sides of a message, once it is known that they are friends. */
-  const sides = (account: Account, peer: unknown) => {
+  const sides = (account: Account, peer: string) => {
     const from = ownId(account);
     const to = idOf(peer);
-    if (!book.areFriends(from, to)) throw new Refusal(400, "NOT_FRIENDS");
+    if (!book.areFriends(from, to)) throw new Refusal("NOT_FRIENDS");
     return { from, to };
   };
-  const isThere = ({ from }: { from: string }, { messageId }: Record<string, unknown>) =>
-    !!messageId && book.hasMessage(from, cut(messageId, MAX_ID));
-  const nameOf = (account: Account, name: unknown, from: string) => cut(name, 80) || account.name || from;
+  const isThere = ({ from }: { from: string }, { messageId }: Said) =>
+    !!messageId && book.hasMessage(from, messageId);
 
   return {
-    sendText(account: Account, sent: Record<string, unknown>): void {
-      if (!textOf(sent.text).trim() && !sent.sticker) throw new Refusal(400, "empty");
-      const between = sides(account, sent.to);
-      if (isThere(between, sent)) return;
-      book.addMessage({
-        ...between,
-        ...saidIn(sent),
-        name: nameOf(account, sent.name, between.from),
-        type: cut(sent.type, 30) || "text",
-      });
+    sendText(account: Account, said: Said): void {
+      if (!said.text.trim() && !said.sticker) throw new Refusal("empty");
+      const between = sides(account, said.to);
+      if (isThere(between, said)) return;
+      const name = said.name || account.name || between.from;
+      book.addMessage({ ...between, ...contentOf(said), name, type: said.type || "text" });
     },
 
-    sendFile(account: Account, to: unknown, sent: Record<string, unknown>): void {
-      const [, mime, body] =
-        /^data:([\w.+-]+\/[\w.+-]+)[^,]*;base64,(.+)$/s.exec(textOf(sent.fileData)) ?? [];
-      if (!mime || !body) throw new Refusal(400, "INVALID_FILE");
-      if (body.length > MAX_FILE) throw new Refusal(400, "FILE_TOO_LARGE");
-      const between = sides(account, to);
-      if (isThere(between, sent)) return;
+    sendFile(account: Account, said: Said): void {
+      const [, mime, data] = /^data:([\w.+-]+\/[\w.+-]+)[^,]*;base64,(.+)$/s.exec(said.fileData) ?? [];
+      if (!mime || !data) throw new Refusal("INVALID_FILE");
+      const between = sides(account, said.to);
+      if (isThere(between, said)) return;
+      const body = Buffer.from(data, "base64");
+      if ((sizes.get(account.id) ?? 0) + body.length > MOST_KEPT.files) throw new Refusal(NO_ROOM, 413);
+      appendJsonLine(sizeLog, [account.id, body.length]);
+      addSize(account.id, body.length);
       const id = randomUUID();
-      mkdirSync(base, { recursive: true });
-      writeFileSync(join(base, id), Buffer.from(body, "base64"));
-      writeFileSync(join(base, `${id}.type`), mime);
-      book.addMessage({
-        ...between,
-        ...saidIn(sent),
-        name: nameOf(account, sent.name, between.from),
-        type: cut(sent.type, 30) || "file",
-        fileUrl: `/api/v1/online/social/file/${id}`,
-        fileMime: mime,
-      });
+      const paths = [join(base, id), join(base, `${id}.type`)] as const;
+      try {
+        writeFileSync(paths[0], body);
+        writeFileSync(paths[1], mime);
+        book.addMessage({
+          ...between,
+          ...contentOf(said),
+          name: said.name || account.name || between.from,
+          type: said.type || "file",
+          fileUrl: `/api/v1/online/social/file/${id}`,
+          fileMime: mime,
+        });
+      } catch (error) {
+        for (const path of paths) rmSync(path, { force: true });
+        throw error;
+      }
     },
 
     /** A file by its id, which only the two sides of the conversation know. */
@@ -110,9 +119,9 @@ export function openSocial(folder: string, book: SocialBook) {
       }
     },
 
-    markSeen: (account: Account, peer: unknown): void => book.markSeen(idOf(peer), ownId(account)),
+    markSeen: (account: Account, peer: string): void => book.markSeen(idOf(peer), ownId(account)),
 
-    endFriendship: (account: Account, peer: unknown): void => book.endFriendship(ownId(account), idOf(peer)),
+    endFriendship: (account: Account, peer: string): void => book.endFriendship(ownId(account), idOf(peer)),
 
     announce: (account: Account): void => void lastSeen.set(book.publicIdOf(account.id), Date.now()),
 
@@ -123,17 +132,15 @@ export function openSocial(folder: string, book: SocialBook) {
 }
 
 /** What a message says beside its file. */
-function saidIn(sent: Record<string, unknown>) {
-  const { fileData, ...said } = keptContent(sent);
-  const { lat, lng } = soundContent(sent);
-  const messageId = cut(sent.messageId, MAX_ID);
+function contentOf(said: Said) {
+  const { fileData, ...content } = keptContent(said);
+  const { lat, lng } = soundContent(said);
+  const { messageId } = said;
   return {
-    ...filledFields({ ...said, lat, lng }),
-    text: said.text.slice(0, MAX_TEXT),
+    ...filledFields({ ...content, lat, lng }),
+    text: content.text,
     ...(messageId && { messageId }),
   };
 }
 
-const idOf = (typed: unknown): string => textOf(typed).trim().toUpperCase();
-
-const cut = (value: unknown, length: number): string => textOf(value).slice(0, length);
+const idOf = (typed: string): string => typed.trim().toUpperCase();

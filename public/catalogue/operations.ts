@@ -6,7 +6,7 @@ import { deleteEntries } from "../core/catalogue/deletion.ts";
 import { FAVORITES } from "../core/catalogue/entries.ts";
 import { type Kind, toggleFavorite as toggleMark } from "../core/catalogue/favorites.ts";
 import { invoiceRow } from "../core/catalogue/invoice-rows.ts";
-import { copyFolderToMine, copyItemToMine, emptyFolder } from "../core/catalogue/personal.ts";
+import { copyFolderToMine, copyItemToMine, emptyFolder, rootNamed } from "../core/catalogue/personal.ts";
 import { changeSpace, loadSpace } from "../core/catalogue/spaces.ts";
 import { findFolder, findItem, idsFor } from "../core/catalogue/tree.ts";
 import { startBridgeSync } from "../media/bridge-sync.ts";
@@ -207,14 +207,19 @@ function goEditItem(fm: WageFileManager, id: string) {
 
 function goNewItem(fm: WageFileManager) {
   if (!fm.canEdit) return alert("در لیست رسمی امکان افزودن نیست. به «فضای من» بروید.");
-  const folderId = fm.folderId && fm.folderId !== FAVORITES ? fm.folderId : newRootFolder(fm);
-  if (folderId) newItem({ space: fm.space, folderId });
+  const folderId = fm.folderId && fm.folderId !== FAVORITES ? fm.folderId : namedRootFolder(fm);
+  if (!folderId) return;
+  // the way back finds the list as it was left: where the new item will be
+  if (folderId !== fm.folderId || fm.search) fm.openFolder(folderId);
+  newItem({ space: fm.space, folderId });
 }
 
-/** Items lie in folders only: at the top the user first names one. */
-function newRootFolder({ space }: WageFileManager): string | null {
+/** Items lie in folders only: at the top the user first names one, which is made unless it is there. */
+function namedRootFolder({ space }: WageFileManager): string | null {
   const name = prompt("برای آیتم جدید، نام پوشه را وارد کنید:", "عمومی")?.trim();
   if (!name) return null;
+  const known = rootNamed(loadSpace(space), name);
+  if (known) return known.id;
   const id = idsFor(loadSpace(space))("f");
   return changeSpace(space, (cats) => [...cats, emptyFolder(id, name)]) ? id : null;
 }

@@ -1,4 +1,4 @@
-import { COLLECTIONS } from "./team-collections.ts";
+import { COLLECTIONS, WORKER_RECORDS } from "./team-collections.ts";
 
 /** What a signed-in phone keeps in its user's slot on the server. */
 export const BACKUP_KEYS = [
@@ -8,6 +8,13 @@ export const BACKUP_KEYS = [
   "userCategories",
   "appChatThreads",
   "appChatMessages",
+  "invoiceSettings",
 ] as const;
 
 export type BackupKey = (typeof BACKUP_KEYS)[number];
+
+/** What a slot can hold. The server says so in each answer; one of an earlier version says nothing. */
+export const SLOT_KEYS = [...BACKUP_KEYS, WORKER_RECORDS] as const;
+
+/** What a server that says nothing keeps none of. */
+export const LATER_KEYS: readonly string[] = ["invoiceSettings", WORKER_RECORDS];

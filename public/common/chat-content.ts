@@ -58,8 +58,11 @@ const degreesUpTo = (most: number): Field<number | null, unknown> => ({
   keep: (value) => value,
 });
 
+/** The longest text that one message carries, over the relay and over the social server. */
+export const MOST_TEXT = 20_000;
+
 export const FIELDS = {
-  text: textUpTo(20_000),
+  text: textUpTo(MOST_TEXT),
   sticker: textUpTo(2000),
   fileName: textUpTo(255),
   /** The file as a data address, or where it lies on the social server. */
@@ -72,6 +75,24 @@ export const FIELDS = {
   /** Of a voice note, in seconds. */
   duration: amount,
 };
+
+/** So far back a longer text is parted at a blank, if there is one. */
+const NEAR_END = 500;
+
+/** A text as messages that each carry a piece of it; together they are the whole. */
+export function piecesOf(long: string): string[] {
+  const pieces: string[] = [];
+  let rest = long;
+  while (rest.length > MOST_TEXT) {
+    const blank = rest.slice(MOST_TEXT - NEAR_END, MOST_TEXT).search(/\s\S*$/);
+    // never between the two halves of a character
+    const whole = /[\ud800-\udbff]/.test(rest[MOST_TEXT - 1]!) ? MOST_TEXT - 1 : MOST_TEXT;
+    const end = blank < 0 ? whole : MOST_TEXT - NEAR_END + blank + 1;
+    pieces.push(rest.slice(0, end));
+    rest = rest.slice(end);
+  }
+  return [...pieces, rest].filter((piece) => piece.trim());
+}
 
 type Fields = typeof FIELDS;
 type Values<How extends keyof Field<unknown>> = {

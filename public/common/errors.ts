@@ -16,4 +16,4 @@ export const isPassing = (error: unknown): boolean =>
   error instanceof TypeError ||
   error instanceof SyntaxError ||
   error.name === "AbortError" ||
-  /^(NO_SESSION|UNAUTHORIZED|HTTP_5)/.test(error.message);
+  /^(NO_SESSION|UNAUTHORIZED|HTTP_5|خطای سرور)/.test(error.message);

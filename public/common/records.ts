@@ -286,10 +286,20 @@ export interface LedgerEntry {
   workerName?: string;
 }
 
+/** How long a working day is, and how the hours beyond it are paid. */
+export interface WorkSettings {
+  standardDayHours: number;
+  /** Overtime is paid as a share of a day, or by the hour at `otHourlyRate`. */
+  otMode: "daily" | "hourly";
+  otHourlyRate: number;
+}
+
 /** How a worker is paid; what the wage is for goes by the kind. */
 export interface Pay {
   payType?: "daily" | "hourly" | "monthly" | "custom" | "per_job";
   wage?: number;
+  /** The working day that goes with it; of workers that never had another it is the settings'. */
+  workSettings?: WorkSettings;
 }
 
 export interface Worker extends Pay {

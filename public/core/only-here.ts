@@ -1,20 +1,55 @@
-import { postsToSend } from "./community/unsent.ts";
+import { deletionsToSend, postsToSend } from "./community/unsent.ts";
 import { AppDB } from "./db.ts";
+import { exchangeOf } from "./online/exchanged.ts";
+import { guest } from "./social/guest.ts";
+import { accountId } from "./social/session.ts";
 import { exchangedWith, getActiveId } from "./social/team-state.ts";
 import { hasRecords, loadWorkersList } from "./workers/store.ts";
 
-/** What this phone holds that no server has, as the user calls it. Only the full backup carries it to another phone. */
-const KINDS: readonly (readonly [name: string, isThere: () => boolean])[] = [
-  ["روزهای کاری و پرداخت نیروها", () => !sharesDays() && loadWorkersList().some(({ id }) => hasRecords(id))],
-  ["قراردادها", () => AppDB.list("contracts").length > 0],
-  ["انعامها", () => AppDB.list("customerBonuses").length > 0],
-  ["تنظیمات فاکتور", () => Object.keys(AppDB.get("invoiceSettings") ?? {}).length > 0],
-  ["پرسش و پاسخ", () => AppDB.list("pelmaro_qa_v2").length > 0],
-  ["نمونه کارهایی که هنوز فرستاده نشده", () => postsToSend().length > 0],
-  ["حذف نمونه کارها که هنوز به سرور نرسیده", () => AppDB.list("deletedPosts").some(({ sent }) => !sent)],
+/** What this phone holds that no server has, as the user calls it. */
+
+interface Kind {
+  name: string;
+  isThere(): boolean;
+  /** A server of an earlier version keeps less. */
+  isKept?(): boolean;
+}
+
+const slot = () => exchangeOf(accountId())?.keys;
+
+/** Whether the user's backup slot holds what his workers worked and were paid. */
+export const keepsDays = (): boolean => !!slot()?.workers?.withRecords;
+
+/** Only the full backup carries these to another phone. */
+const STAYS: readonly Kind[] = [
+  {
+    name: "روزهای کاری و پرداخت نیروها",
+    isThere: () => loadWorkersList().some(({ id }) => hasRecords(id)),
+    // the members of a workshop have its workers' days on their phones, and its server has them too
+    isKept: () => (!guest() && keepsDays()) || exchangedWith(getActiveId())?.withRecords === true,
+  },
+  {
+    name: "تنظیمات فاکتور",
+    isThere: () => Object.keys(AppDB.get("invoiceSettings") ?? {}).length > 0,
+    isKept: () => !!slot()?.invoiceSettings,
+  },
+  { name: "قراردادها", isThere: () => AppDB.list("contracts").length > 0 },
+  { name: "انعامها", isThere: () => AppDB.list("customerBonuses").length > 0 },
+  { name: "پرسش و پاسخ", isThere: () => AppDB.list("pelmaro_qa_v2").length > 0 },
 ];
 
-export const onlyHere = (): string[] => KINDS.filter(([, isThere]) => isThere()).map(([name]) => name);
+const UNSENT: readonly Kind[] = [
+  { name: "نمونه کارهایی که هنوز فرستاده نشده", isThere: () => postsToSend().length > 0 },
+  {
+    name: "حذف نمونه کارها که هنوز به سرور نرسیده",
+    isThere: () => deletionsToSend().length > 0,
+  },
+];
 
-/** The members of a workshop have its workers' days on their phones, and its server has them too. */
-const sharesDays = (): boolean => exchangedWith(getActiveId())?.withRecords === true;
+const unkept = () => STAYS.filter(({ isKept }) => !isKept?.());
+
+export const onlyHere = (): string[] =>
+  [...unkept(), ...UNSENT].filter(({ isThere }) => isThere()).map(({ name }) => name);
+
+/** What the user's other phone may hold that his slot has not brought to this one. */
+export const onlyElsewhere = (): string[] => unkept().map(({ name }) => name);

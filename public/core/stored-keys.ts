@@ -14,6 +14,7 @@ import type {
   Profile,
   Worker,
   WorkerPayment,
+  WorkSettings,
 } from "../common/records.ts";
 import type { ActivityPack } from "./community/activity-pack.ts";
 import type { FeedRow } from "./community/inbox.ts";
@@ -28,7 +29,6 @@ import type { FriendEntry, FriendRequest } from "./social/friends.ts";
 import type { CommunityUser } from "./social/people.ts";
 import type { UserReport } from "./social/reports.ts";
 import type { TrashEntry } from "./trash/entries.ts";
-import type { WorkSettings } from "./workers/work-settings.ts";
 
 /**
  * What is stored under each key. A new key gets its line here first; a key of one screen's own is declared beside that

@@ -5,7 +5,7 @@ import { jobPayState, PAY_BADGES } from "../core/jobs/pay-state.ts";
 import { displayCustomer, statusLook } from "../core/jobs/record.ts";
 import { type Attendance, attendanceOf, plannedSpanDays } from "../core/jobs/workdays.ts";
 import { tenths } from "../core/workers/attendance.ts";
-import { workerNames } from "../core/workers/store.ts";
+import { workerNamer } from "../core/workers/store.ts";
 import { payBadge } from "../ui/badge.ts";
 import {
   openJobEditAddress,
@@ -38,15 +38,13 @@ export function jobFacts(job: Job): TemplateResult {
 
 /** How much each worker was on the job. */
 export function attendanceStats(job: Job): TemplateResult {
-  const workers = workerNames();
+  const nameOf = workerNamer();
   const rows = attendanceOf(job);
   return html`<h3>کارکرد نیروها</h3>
     ${
       rows.length
         ? rows.map(
-            (
-              row,
-            ) => html`<p class="row spread"><span><bdi>${workers.get(row.workerId) || row.workerId}</bdi>: ${presence(row)}</span>
+            (row) => html`<p class="row spread"><span><bdi>${nameOf(row)}</bdi>: ${presence(row)}</span>
               <b>(${tenths(row.units)} روز)</b></p>`,
           )
         : html`<p class="muted">نیرویی ثبت نشده</p>`

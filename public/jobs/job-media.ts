@@ -3,11 +3,13 @@ import { ref } from "lit-html/directives/ref.js";
 import type { Job, MediaItem } from "../common/records.ts";
 import { drawAttachmentStrip, drawAttachments, withoutItem } from "../media/attachments.ts";
 import { chooseFile, type FileChoice } from "../media/choose-file.ts";
-import { readMediaFile } from "../media/img-utils.ts";
+import { readMediaFile, readPicture } from "../media/img-utils.ts";
 import { orBack } from "../ui/sheets.ts";
 import { changeShownJob, redraw } from "./screen-state.ts";
 
 /** The attachments of a stored job, in its profile. */
+
+const PICTURES = "image/*";
 
 const mediaOf = (job: Job): MediaItem[] => job.media ?? [];
 
@@ -31,9 +33,9 @@ export function mediaSection(job: Job): TemplateResult {
   return html`<h3>پیوستها</h3>
     <div ${ref((rows) => rows && drawAttachments(rows as HTMLElement, media, choice))}></div>
     <div class="buttons">
-      ${button("📷 عکس", { accept: "image/*" })}
+      ${button("📷 عکس", { accept: PICTURES })}
       ${button("📎 فایل", { accept: "*/*" })}
-      ${button("دوربین", { accept: "image/*", camera: true })}
+      ${button("دوربین", { accept: PICTURES, camera: true })}
     </div>`;
 }
 
@@ -41,8 +43,12 @@ export function mediaSection(job: Job): TemplateResult {
 let pending = 0;
 export const mediaPending = (): boolean => pending > 0;
 
-const take = async (choice: FileChoice) =>
-  readMediaFile(await chooseFile(choice), undefined, { maxImageBytes: 400_000 });
+const CAPS = { maxImageBytes: 400_000 };
+
+async function take(choice: FileChoice): Promise<MediaItem | null> {
+  const file = await chooseFile(choice);
+  return choice.accept === PICTURES ? readPicture(file, CAPS) : readMediaFile(file, undefined, CAPS);
+}
 
 async function addJobProfileMedia(id: string, choice: FileChoice): Promise<void> {
   pending++;

@@ -4,13 +4,21 @@ import { live } from "lit-html/directives/live.js";
 import { formatIsoFa, todayLocal } from "../common/jalali.ts";
 import { newestFirst } from "../common/order.ts";
 import type { Job, WorkDay, WorkDayAssignment, Worker } from "../common/records.ts";
-import { ensureWorkDays, isOwn, logDay, removeDay } from "../core/jobs/day-log.ts";
+import {
+  ensureWorkDays,
+  isOwn,
+  logDay,
+  loggedDayOf,
+  removeDay,
+  workersLosing,
+} from "../core/jobs/day-log.ts";
 import { isAppointment } from "../core/jobs/record.ts";
 import { normalizeDayAssignments } from "../core/jobs/workdays.ts";
 import { fixedPayOf } from "../core/jobs/workers-pay.ts";
 import { assignmentOf, byTheHour, type WorkerRow, WorklogForm } from "../core/jobs/worklog-rows.ts";
 import { DAY_END, DAY_START, hoursBetween } from "../core/workers/attendance.ts";
-import { loadWorkersList, workerNames } from "../core/workers/store.ts";
+import { loadWorkersList, workerNamer } from "../core/workers/store.ts";
+import { confirmSecondDays } from "../sheets/second-day.ts";
 import { byId, typedIn } from "../ui/dom.ts";
 import { dot } from "../ui/dotted.ts";
 import { type DateSelects, dateField, field } from "../ui/fields.ts";
@@ -122,7 +130,7 @@ function readWorklogAssignments(job: Job, held?: WorkDay): WorkDayAssignment[] {
     !form.row(worker).touched && own.some(({ workerId }) => workerId === worker.id);
   return loadWorkersList()
     .filter((worker) => form.row(worker).ticked && !isLeft(worker))
-    .map((worker) => assignmentOf(worker, form.row(worker), fixedPayOf(job, worker.id) > 0));
+    .map((worker) => assignmentOf(worker, form.row(worker), fixedPayOf(job, worker.id) > 0, form.date));
 }
 
 // days
@@ -134,6 +142,12 @@ function addWorkLogDay(): void {
   const assignments = readWorklogAssignments(job, held);
   const nobody = !loadWorkersList().some((worker) => form.row(worker).ticked);
   if (nobody && !confirm("نیرویی انتخاب نشده. فقط روز بدون نیرو ثبت شود؟")) return;
+  const workers = new Map(loadWorkersList().map((worker) => [worker.id, worker]));
+  const entered = assignments.map((one) => ({
+    worker: workers.get(one.workerId)!,
+    ...loggedDayOf(job, form.date, one),
+  }));
+  if (!confirmSecondDays(entered)) return;
   const entry = { date: form.date, assignments, note: form.note.trim() };
   if (!changeProfileJob((changed) => logDay(changed, entry))) return;
   // the log shows on a job in progress only, so cancelling must not put the status back
@@ -145,19 +159,26 @@ function addWorkLogDay(): void {
 }
 
 function removeWorkLogDay(day: WorkDay): void {
-  if (!changeProfileJob((job) => removeDay(job, day))) return;
+  const job = profileJob();
+  if (!job || !confirm(removalQuestion(job, day))) return;
+  if (!changeProfileJob((changed) => removeDay(changed, day))) return;
   keepWorkAction();
   takeDay();
+}
+
+function removalQuestion(job: Job, day: WorkDay): string {
+  const names = workersLosing(job, day).map(({ name }) => name || "نیرو");
+  const question = `روز ${formatIsoFa(day.date)} از این کار حذف شود؟`;
+  return names.length ? `${question}\nحضور و حقوق این روز هم حذف میشود: ${names.join("، ")}` : question;
 }
 
 function dayList(job: Job): unknown {
   const days = newestFirst(ensureWorkDays(job), ({ date }) => date);
   if (!days.length) return html`<p class="muted">هنوز روزی ثبت نشده</p>`;
-  const names = workerNames();
+  const nameOf = workerNamer();
   return days.map((day) => {
     const workers = normalizeDayAssignments(day).map(
-      (one, i) =>
-        html`${i ? "، " : ""}<bdi>${names.get(one.workerId) || one.workerName || "نیرو"}</bdi> ${presence(one)}`,
+      (one, i) => html`${i ? "، " : ""}<bdi>${nameOf(one)}</bdi> ${presence(one)}`,
     );
     return html`<div class="row spread ruled">
       <div><b>${formatIsoFa(day.date)}</b>

@@ -105,4 +105,5 @@ export function attachmentsField(
 }
 
 /** Attachments' sizes as rows show them; nothing for an unknown size. */
-export const sizeText = ({ size }: MediaItem): string => (size ? `${Math.round(size / 1024)} KB` : "");
+export const sizeText = ({ size }: MediaItem): string =>
+  size ? `${Math.max(1, Math.round(size / 1024))} KB` : "";

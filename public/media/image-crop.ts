@@ -8,6 +8,7 @@ import {
   type LoadedImage,
   loadElement,
   type PictureSource,
+  refusePicture,
   release,
   scaled,
   shrunk,
@@ -79,7 +80,7 @@ async function withoutEditor(root: HTMLElement, source: PictureSource, options: 
       ? null
       : await compressImageFile(source, null, options.maxSize || 512, options.quality ?? 0.72);
   if (whole) return options.onDone?.(whole);
-  alert("خواندن این عکس ممکن نشد. یک اسکرینشات بگیرید یا در گالری بهصورت JPG ذخیره کنید.");
+  refusePicture();
   options.onCancel?.();
 }
 

@@ -9,6 +9,7 @@ import {
   MIB,
   type PictureSource,
   readAsDataUrl,
+  refusePicture,
   release,
   type Steps,
   scaled,
@@ -127,6 +128,7 @@ export interface IntakeOptions {
 
 const PICTURE_NAME = /\.(jpe?g|png|webp|gif|hei[cf]|bmp|jfif)$/i;
 const RECORDING_NAME = /\.(mp4|mov|webm|mkv|3gp|avi|mp3|m4a|aac|wav|ogg)$/i;
+const PICTURE_BYTES = 320_000;
 /** A picture below this size stays on its item as well, to show at once. */
 const PREVIEW_BYTES = 40_000;
 /** What the records' own store can bear when the media store takes nothing. */
@@ -141,13 +143,23 @@ export function readMediaFile(
   return report(file ? takeIn(file, options) : Promise.resolve(null), callback);
 }
 
+/** As `readMediaFile`, for what was asked for as a picture: a file that is none is refused and not kept as a file. */
+export async function readPicture(
+  file: File | null | undefined,
+  options: IntakeOptions = {},
+): Promise<MediaItem | null> {
+  if (!file) return null;
+  const jpeg = await compressImageToLimit(file, undefined, options.maxImageBytes || PICTURE_BYTES);
+  return jpeg ? takeInPicture(jpeg, file.name || "photo.jpg", options) : refusePicture();
+}
+
 async function takeIn(file: File, options: IntakeOptions): Promise<MediaItem | null> {
   const type = (file.type || "").toLowerCase();
   const name = file.name || "";
   const isPicture = type.startsWith("image/") || PICTURE_NAME.test(name);
   const isRecording = /^(video|audio)\//.test(type) || RECORDING_NAME.test(name);
   if (isPicture || (!type && !isRecording)) {
-    const jpeg = await compressImageToLimit(file, undefined, options.maxImageBytes || 320_000);
+    const jpeg = await compressImageToLimit(file, undefined, options.maxImageBytes || PICTURE_BYTES);
     if (jpeg) return takeInPicture(jpeg, name || "file", options);
   }
   return takeInBody(file, type, options);

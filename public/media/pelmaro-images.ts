@@ -7,7 +7,7 @@ import { chooseFile, PICTURE_FILES } from "./choose-file.ts";
 import { cropPhoto } from "./framing.ts";
 import type { FrameShape } from "./image-crop.ts";
 import { compressImageToLimit } from "./img-utils.ts";
-import type { PictureSource } from "./picture.ts";
+import { type PictureSource, refusePicture } from "./picture.ts";
 
 /** The one way in which screens ask for a photo: camera or gallery, framed by the user, answered as a small JPEG. */
 
@@ -51,7 +51,8 @@ async function pickAndCrop(options: PhotoOptions, callback?: PhotoCallback): Pro
   const whole = options.shape === "rect";
   const small = async () => {
     const picked = await pick(options);
-    return picked && compressImageToLimit(picked, undefined, options.maxBytes || 280_000);
+    if (!picked) return null;
+    return (await compressImageToLimit(picked, undefined, options.maxBytes || 280_000)) ?? refusePicture();
   };
   const framed = async () => {
     const picked = await orBack(() => pick(options), loadingSign());

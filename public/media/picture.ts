@@ -4,6 +4,12 @@ import { heicToJpeg, isHeic } from "./heic.ts";
 
 export const MIB = 1024 * 1024;
 
+/** Tells that a picked photo is of no use, whichever form asked for it. */
+export function refusePicture(): null {
+  alert("خواندن این عکس ممکن نشد. یک اسکرینشات بگیرید یا در گالری بهصورت JPG ذخیره کنید.");
+  return null;
+}
+
 export type PictureSource = Blob | string;
 
 export interface LoadedImage {

@@ -130,6 +130,15 @@ const updates = (): TemplateResult => html`
     <button class="btn-neutral wide" type="button" @click=${BugReport.openForm}>ثبت گزارش اشکال</button>
   </section>`;
 
+/** Opens the category that the address ends in, each time a link names one; the page's own notes do, too. */
+function openAddressed(): void {
+  const name = location.hash.slice(1);
+  if (!name) return;
+  // left there, the same link would lead nowhere a second time
+  history.replaceState(history.state, "", location.pathname + location.search);
+  openSettingsCat(name);
+}
+
 function openSettingsCat(name: string): void {
   if (!Object.hasOwn(CATEGORIES, name)) return;
   open = [name];
@@ -144,7 +153,8 @@ startScreen(() => {
   byId("mainContent").addEventListener("input", markTyped);
   open = keepPlace("open", () => open) ?? open;
   draw();
-  openSettingsCat(location.hash.slice(1));
+  openAddressed();
+  addEventListener("hashchange", openAddressed);
   void measure().then(draw);
   void startUpdate();
 });

@@ -1,5 +1,16 @@
 import { html, type TemplateResult } from "lit-html";
-import { saveWorkSettings, type WorkSettings, workSettings } from "../core/workers/work-settings.ts";
+import { toman } from "../common/money.ts";
+import type { WorkSettings } from "../common/records.ts";
+import {
+  lastDayChange,
+  owedWith,
+  saveWorkSettings,
+  touchesWorkedDays,
+  withSoundDay,
+} from "../core/workers/another-day.ts";
+import type { PaidFrom } from "../core/workers/pay-history.ts";
+import { workSettings } from "../core/workers/work-settings.ts";
+import { sinceWhenSheet } from "../sheets/since-when.ts";
 import { byId } from "../ui/dom.ts";
 import { moneyField, numberField, selectField } from "../ui/fields.ts";
 import { forgetTyped } from "../ui/sheets.ts";
@@ -18,15 +29,39 @@ export const openWorkHours = (): void => {
   draft = workSettings();
 };
 
+/** What was answered redraws the category, which may be shown anew by then. */
+let redraw = () => {};
+
+function save(): void {
+  draft = withSoundDay(draft);
+  if (touchesWorkedDays(draft)) sinceSheet.open();
+  else store();
+}
+
+function store(from?: PaidFrom): void {
+  const saved = saveWorkSettings(draft, from);
+  if (!saved) return;
+  draft = saved;
+  sinceSheet.close();
+  forgetTyped(byId("mainContent"));
+  message = "ذخیره شد.";
+  redraw();
+}
+
+const sinceSheet = sinceWhenSheet(() => ({
+  title: "تنظیم جدید از کی حساب شود؟",
+  lastChange: lastDayChange(),
+  outcomes: {
+    now: "روزهای قبل با همان تنظیم قبلی میمانند",
+    lastChange: "تنظیمی که آن روز ذخیره شد اشتباه بود",
+    start: "تنظیم قبلی اشتباه بود",
+  },
+  account: (from) => `جمع مانده حقوق نیروها: ${toman(owedWith(draft, from))}`,
+  store,
+}));
+
 export function workHours(draw: () => void): TemplateResult {
-  const save = () => {
-    const saved = saveWorkSettings(draft);
-    if (!saved) return;
-    draft = saved;
-    forgetTyped(byId("mainContent"));
-    message = "ذخیره شد.";
-    draw();
-  };
+  redraw = draw;
   return html`
     <p class="muted">برای محاسبه خودکار اضافهکار در پروفایل نیرو استفاده میشود.</p>
     ${numberField("ساعت کار استاندارد یک روز کامل", draft, "standardDayHours", { id: "standardDayHours" })}

@@ -1,7 +1,15 @@
 import { messageOf } from "../common/errors.ts";
 import { getText, setText, takeText } from "../common/texts.ts";
-import { INCOMPLETE, OFFICIAL_WAITS, WAITS_FOR_ROOM } from "../core/online/incomplete.ts";
+import {
+  INCOMPLETE,
+  OFFICIAL_WAITS,
+  refusalTold,
+  untoldRefusal,
+  WAITS_FOR_ROOM,
+} from "../core/online/incomplete.ts";
 import { PelmaroOnline } from "../core/online/online.ts";
+import { onlyElsewhere } from "../core/only-here.ts";
+import { SHUT_OUT } from "../core/social/guest.ts";
 import { hasSignInEnded } from "../core/social/profile.ts";
 import { openPage } from "./links.ts";
 import { type Note, showNote } from "./note.ts";
@@ -21,6 +29,14 @@ const NOTES: readonly ({ id: string; isDue(): boolean } & Note)[] = [
     closed: () => setText(ENDED_TOLD, "1"),
   },
   {
+    id: "shutOut",
+    isDue: () => getText(SHUT_OUT) === "1",
+    text: "دیگر عضو کارگاه مشترک نیستی، یا کارگاه بسته شده است. آنچه روی این گوشی ثبت کنی به کسی نمیرسد. دادهٔ خودت در پشتیبانت مانده است.",
+    label: "بازگشت به دادهٔ خودم",
+    act: () => openPage("workshop"),
+    closed: () => setText(SHUT_OUT, "told"),
+  },
+  {
     id: "officialWaits",
     isDue: () => getText(OFFICIAL_WAITS) !== "",
     text: "لیست دستمزد رسمی تازه رسیده است. جای لیست این گوشی را بگیرد؟ تغییرهایی که خودت در لیست دادهای از دست میرود.",
@@ -32,15 +48,29 @@ const NOTES: readonly ({ id: string; isDue(): boolean } & Note)[] = [
   {
     id: "backupWaits",
     isDue: () => getText(WAITS_FOR_ROOM) === "1",
-    text: "پشتیبان آنلاین منتظر جا است: حافظه گوشی پر است و اطلاعات گوشی دیگرت در آن جا نمیشود. تا آن وقت تغییرهای این گوشی هم فرستاده نمیشود. چند عکس قدیمی را حذف کن.",
+    text: "پشتیبان آنلاین منتظر جا است: حافظه گوشی پر است و اطلاعات گوشی دیگرت کامل در آن جا نمیشود. تا آن وقت شاید حسابها درست نباشد و بعضی تغییرهای این گوشی فرستاده نشود. چند عکس قدیمی را حذف کن.",
     label: "تهیه پشتیبان",
     act: toBackup,
     closed: () => setText(WAITS_FOR_ROOM, "told"),
   },
   {
+    id: "backupRefused",
+    isDue: () => untoldRefusal() !== "",
+    get text() {
+      return untoldRefusal();
+    },
+    label: "تهیه پشتیبان",
+    act: toBackup,
+    closed: refusalTold,
+  },
+  {
     id: "incompletePhone",
     isDue: () => getText(INCOMPLETE) !== "",
-    text: "مشتریها، کارها و حسابها از سرور برگشت. روزهای کاری و پرداخت نیروها، قراردادها، تنظیمات فاکتور و پرسشها فقط با پشتیبان کامل گوشی قبلی برمیگردد.",
+    get text() {
+      const names = onlyElsewhere();
+      const last = names.pop();
+      return `مشتریها، کارها و حسابها از سرور برگشت. ${names.join("، ")} و ${last} فقط با پشتیبان کامل گوشی قبلی برمیگردد. عکسها و فایلها روی همان گوشی میماند.`;
+    },
     label: "بازیابی پشتیبان",
     act: toBackup,
     closed: () => takeText(INCOMPLETE),

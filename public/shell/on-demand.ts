@@ -1,7 +1,8 @@
 import { publish } from "../common/publish.ts";
 import { getText, takeText } from "../common/texts.ts";
 import { AppDB } from "../core/db.ts";
-import { INCOMPLETE, OFFICIAL_WAITS, WAITS_FOR_ROOM } from "../core/online/incomplete.ts";
+import { INCOMPLETE, OFFICIAL_WAITS, untoldRefusal, WAITS_FOR_ROOM } from "../core/online/incomplete.ts";
+import { SHUT_OUT } from "../core/social/guest.ts";
 import { hasSignInEnded } from "../core/social/profile.ts";
 import { SESSION_ENDED } from "../core/social/session.ts";
 import type { AppBackup } from "../media/backup.ts";
@@ -33,7 +34,12 @@ export function startAccountNotes(): void {
   const look = async () => {
     const ended = hasSignInEnded();
     if (!ended) takeText(ENDED_TOLD);
-    const waits = getText(OFFICIAL_WAITS) || getText(INCOMPLETE) || getText(WAITS_FOR_ROOM) === "1";
+    const waits =
+      getText(OFFICIAL_WAITS) ||
+      getText(INCOMPLETE) ||
+      getText(WAITS_FOR_ROOM) === "1" ||
+      getText(SHUT_OUT) === "1" ||
+      untoldRefusal();
     if (ended ? getText(ENDED_TOLD) : !waits) return;
     const { tellOfAccount } = await loadLater();
     tellOfAccount();

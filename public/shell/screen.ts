@@ -74,8 +74,9 @@ function tidyTrash(): void {
 /** Fetched once the screen stands: no page waits for a server. */
 function startOnline(): void {
   setTimeout(async () => {
-    const { PelmaroOnline, sendOwn, sendWithExchange } = await loadLater();
+    const { exchangeAsGuest, PelmaroOnline, sendOwn, sendWithExchange } = await loadLater();
     sendWithExchange(sendOwn);
+    sendWithExchange(exchangeAsGuest);
     PelmaroOnline.start();
   }, 500);
 }

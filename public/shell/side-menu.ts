@@ -141,7 +141,7 @@ export function startSideMenu(): void {
   // the placeholder that the page came with
   element("sideMenuHeader")?.replaceChildren();
   // out of sight until it is opened: the screen is drawn first
-  setTimeout(renderMenu, 100);
+  requestAnimationFrame(() => setTimeout(renderMenu, 100));
   element("menuButton")?.addEventListener("click", (event) => {
     event.preventDefault();
     openMenu();

@@ -3,6 +3,7 @@ import { pictureAddress } from "../common/picture-address.ts";
 import { reportUser, type UserReport } from "../core/social/reports.ts";
 import { chooseFile, PICTURE_FILES } from "../media/choose-file.ts";
 import { compressImageToLimit } from "../media/img-utils.ts";
+import { refusePicture } from "../media/picture.ts";
 import { cancelButton, formSheet } from "../ui/drawn-sheet.ts";
 import { field } from "../ui/fields.ts";
 
@@ -33,10 +34,10 @@ export function reportForm(words: ReportWords, reported: (report: UserReport) =>
     const current = report;
     const file = await chooseFile({ accept: PICTURE_FILES });
     if (!file) return;
-    compressImageToLimit(file, (picture) => {
-      current.proof = picture ?? "";
-      sheet.draw();
-    });
+    const picture = await compressImageToLimit(file);
+    if (!picture) return void refusePicture();
+    current.proof = picture;
+    sheet.draw();
   }
 
   function send() {

@@ -3,13 +3,22 @@ import { isObject, type Json } from "../common/json.ts";
 import { publish } from "../common/publish.ts";
 import { COLLECTIONS } from "../common/team-collections.ts";
 import { setText } from "../common/texts.ts";
+import { AppDB } from "../core/db.ts";
+import { PelmaroOnline, sendUnsent } from "../core/online/online.ts";
 import { PelmaroAuth } from "../core/social/auth-service.ts";
+import { type Guest, guest } from "../core/social/guest.ts";
 import { accountId } from "../core/social/session.ts";
-import { enterWorkshop, exchange, type PullAnswer } from "../core/social/team-exchange.ts";
+import {
+  enterWorkshop,
+  exchange,
+  hasUnsentTo,
+  isUnused,
+  type PullAnswer,
+} from "../core/social/team-exchange.ts";
 import { toTeam } from "../core/social/team-records.ts";
-import { call, sendRecord, serverOf } from "../core/social/team-send.ts";
-import { ACTIVE, getActiveId, hasExchanged } from "../core/social/team-state.ts";
-import { keepState } from "./former-state.ts";
+import { call, inTurn, sendRecord, sendToWorkshop, serverOf, workshops } from "../core/social/team-send.ts";
+import { ACTIVE, EXCHANGED, getActiveId, hasExchanged } from "../core/social/team-state.ts";
+import { bringOwnBack, hasOwnBooks, keepOwn } from "./former-state.ts";
 
 /** The shared workshop: who belongs to it, and the exchange of its records. */
 
@@ -22,6 +31,7 @@ export interface Team {
 }
 
 const POLL_MS = 20_000;
+const PATIENCE_MS = 20_000;
 
 const teamIn = ({ team }: Json): Team => (isObject(team) ? team : {}) as unknown as Team;
 
@@ -42,29 +52,70 @@ function activeId(): string {
   return id;
 }
 
-/** The exchange under way; a second one waits for it. */
-let running: Promise<unknown> | null = null;
+/** Exchanges under way: the clock waits for none of them. */
+let busy = 0;
 
 async function alone<T>(step: () => Promise<T>): Promise<T> {
-  while (running) await running.catch(() => {});
-  const run = step();
-  running = run;
+  busy++;
   try {
-    return await run;
+    return await inTurn(step);
   } finally {
-    running = null;
+    busy--;
   }
 }
 
+const mine = async (): Promise<Team[]> => ((await workshops()) ?? []) as unknown as Team[];
+
+const isManager = async (teamId: string): Promise<boolean> =>
+  (await mine()).some(({ id, role }) => idText(id) === teamId && role === "manager");
+
 async function pull(teamId = activeId()): Promise<PullAnswer> {
-  const answer = await alone(() =>
-    hasExchanged(teamId)
-      ? exchange(teamId, serverOf(teamId))
-      : enterWorkshop(teamId, serverOf(teamId), keepState),
-  );
+  const answer = hasExchanged(teamId)
+    ? await alone(() => exchange(teamId, serverOf(teamId)))
+    : await enterFirst(teamId);
   const detail = { teamId, serverTime: answer.serverTime };
   window.dispatchEvent(new CustomEvent("pelmaro-team-pulled", { detail }));
   return answer;
+}
+
+/** The manager's own books are the workshop's, whichever phone he has in hand: they are joined. */
+async function enterFirst(teamId: string): Promise<PullAnswer> {
+  await ownBooksBack(teamId);
+  const server = serverOf(teamId);
+  if (!(await isManager(teamId))) return alone(() => enterWorkshop(teamId, server, putAside));
+  const answer = await server.pull("");
+  return isUnused(answer) ? answer : alone(() => exchange(teamId, server));
+}
+
+/** His backup has all of his own books before a workshop's take their place: the phone may be lost meanwhile. */
+async function putAside(): Promise<Guest> {
+  await saveOwnBooks();
+  return keepOwn();
+}
+
+export async function saveOwnBooks(): Promise<void> {
+  if (hasOwnBooks() && !(await sendUnsent())) throw new Error(NOT_SAVED);
+}
+
+const NOT_SAVED =
+  "دادهٔ خودت هنوز کامل به پشتیبان آنلاینت نرسیده؛ برای همین دادهٔ کارگاه جایش را نگرفت. نت و جای خالی گوشی را ببین و دوباره بزن.";
+
+/** Whoever is a guest somewhere comes to another workshop with his own books, not with those. */
+async function ownBooksBack(next: string): Promise<void> {
+  if (!guest()) return;
+  await leave();
+  setActive(next);
+}
+
+/** Gives a member his own books back; false when the workshop has not got all that he did there. */
+async function leave(): Promise<boolean> {
+  const teamId = AppDB.get(EXCHANGED)?.teamId ?? "";
+  const patience = new Promise<false>((resolve) => setTimeout(resolve, PATIENCE_MS, false));
+  const isSent = (await Promise.race([sendToWorkshop(teamId), patience])) || !hasUnsentTo(teamId);
+  await bringOwnBack(isSent, PelmaroOnline.pull);
+  // what another phone of his has changed since; the home screen sees to it otherwise
+  await Promise.race([PelmaroOnline.pull().catch(() => {}), patience]);
+  return isSent;
 }
 
 let timer: ReturnType<typeof setInterval> | undefined;
@@ -75,11 +126,8 @@ export const PelmaroTeam = {
   setActive,
   create: (name: string): Promise<Team> => enter("teams", { name: name || "کارگاه من" }),
   join: (code: string): Promise<Team> => enter("teams/join", { code: code.trim() }),
-
-  async mine(): Promise<Team[]> {
-    const { items } = await call("teams/mine");
-    return (Array.isArray(items) ? items.filter(isObject) : []) as unknown as Team[];
-  },
+  leave,
+  mine,
 
   regenInvite: async (teamId: string): Promise<Team> =>
     teamIn(await call(`teams/${encodeURIComponent(teamId)}/regen-invite`, {})),
@@ -106,7 +154,13 @@ export const PelmaroTeam = {
   /** The first upload sends every record of the phone, a later one what was changed since. */
   async seedFromLocal(): Promise<{ ok: true; count: number }> {
     const teamId = activeId();
-    const { sent } = await alone(() => exchange(teamId, serverOf(teamId)));
+    // a member who gives his own books to the workshop has them in his backup all the same
+    const isFirst = !hasExchanged(teamId);
+    if (isFirst) await ownBooksBack(teamId);
+    const isGuest = isFirst && !(await isManager(teamId));
+    const { sent } = await alone(async () =>
+      exchange(teamId, serverOf(teamId), isGuest ? await putAside() : undefined),
+    );
     return { ok: true, count: sent };
   },
 
@@ -114,7 +168,7 @@ export const PelmaroTeam = {
     PelmaroTeam.stopPolling();
     timer = setInterval(() => {
       const teamId = getActiveId();
-      if (running || !teamId || !PelmaroAuth.isLoggedIn() || !hasExchanged(teamId)) return;
+      if (busy || !teamId || !PelmaroAuth.isLoggedIn() || !hasExchanged(teamId)) return;
       // the next one may find the server
       pull(teamId).catch(() => {});
     }, interval);

@@ -2,13 +2,15 @@ import { html, nothing, render } from "lit-html";
 import { messageOf } from "../common/errors.ts";
 import { AppDB } from "../core/db.ts";
 import { PelmaroAuth } from "../core/social/auth-service.ts";
+import { guest } from "../core/social/guest.ts";
 import { sessionToken } from "../core/social/session.ts";
+import { hasExchanged } from "../core/social/team-state.ts";
 import { openPage } from "../shell/links.ts";
 import { startScreen } from "../shell/screen.ts";
 import { byId } from "../ui/dom.ts";
 import { field } from "../ui/fields.ts";
-import { bringBack, type FormerState, formerStates } from "./former-state.ts";
-import { PelmaroTeam, type Team } from "./team-service.ts";
+import { bringBack, type FormerState, formerStates, hasOwnBooks } from "./former-state.ts";
+import { PelmaroTeam, saveOwnBooks, type Team } from "./team-service.ts";
 
 /** The workshop that several phones share. */
 
@@ -28,6 +30,8 @@ const state = {
   code: "",
   /** The workshop that the user works in, as the server tells of it. */
   team: null as Team | null,
+  /** He is a member of it no longer, while the phone still has its records. */
+  shutOut: false,
   /** The workshops that he may choose from while he works in none: signing out has forgotten which it was. */
   others: [] as Team[],
   /** The list of the user's workshops, once he has asked for it. */
@@ -41,7 +45,7 @@ function draw(): void {
   render(
     html`
       <p class="note-line ${state.refused ? "warn" : ""}" role="status">${state.message}</p>
-      ${signedIn ? [accountCard(), state.team ? teamCard(state.team) : othersCard()] : signInCard()}
+      ${signedIn ? [accountCard(), state.shutOut ? shutOutCard() : state.team ? teamCard(state.team) : othersCard()] : signInCard()}
       ${states.length ? formerCard(states) : nothing}`,
     byId("workshopBox"),
   );
@@ -91,15 +95,27 @@ const teamCard = ({ name, role, memberCount = 0, inviteCode }: Team) => html`<se
   </div>
   <button class="btn-accent wide" type="button" @click=${upload}>ارسال دادهٔ محلی من به کارگاه (اولین بار)</button>
   <div class="buttons"><button class="btn-neutral" type="button" @click=${showList}>لیست کارگاههای من</button></div>
+  ${guest() ? leaveButton() : nothing}
   ${state.list ? html`<textarea id="teamList" readonly aria-label="لیست کارگاههای من" .value=${state.list}></textarea>` : nothing}
 </section>`;
 
+const leaveButton = () => html`<hr>
+  <p class="muted">دادهٔ خودت در پشتیبانت مانده است و با بیرون آمدن به این گوشی برمیگردد.</p>
+  <button class="btn-neutral wide" type="button" @click=${leave}>بیرون آمدن از کارگاه</button>`;
+
+const shutOutCard = () => html`<section class="card">
+  <span class="field-label">کارگاه</span>
+  <h2><bdi>${AppDB.get(CARD)?.name}</bdi></h2>
+  <p>دیگر عضو این کارگاه نیستی، یا کارگاه بسته شده است. آنچه اینجا ثبت کنی به کسی نمیرسد.</p>
+  <button class="btn-primary wide" type="button" @click=${leave}>بازگشت به دادهٔ خودم</button>
+</section>`;
+
 const formerCard = (states: FormerState[]) => html`<section class="card">
-  <span class="field-label">دادهٔ این گوشی پیش از کارگاه</span>
-  <p class="muted">با بازگرداندن، از کارگاه فعال بیرون میآیی و دادهٔ الان هم همینجا نگه داشته میشود.</p>
+  <span class="field-label">دادهٔ کنار گذاشتهٔ این گوشی</span>
+  <p class="muted">با بازگرداندن، دادهٔ الان هم همینجا نگه داشته میشود.</p>
   ${states.map(
     (former) =>
-      html`<button class="btn-neutral wide" type="button" @click=${() => restore(former)}>بازگرداندن دادهٔ ${new Date(former.at).toLocaleString("fa-IR", { dateStyle: "medium", timeStyle: "short" })}</button>`,
+      html`<button class="btn-neutral wide" type="button" @click=${() => restore(former)}>بازگرداندن دادهٔ ${former.ofWorkshop ? "کارگاه، " : ""}${new Date(former.at).toLocaleString("fa-IR", { dateStyle: "medium", timeStyle: "short" })}</button>`,
   )}
 </section>`;
 
@@ -130,18 +146,40 @@ const create = () =>
     return "کارگاه ساخته شد";
   });
 
+/** Nobody's own books leave the phone unasked. */
+const mayEnter = (): boolean => !hasOwnBooks() || confirm(ENTERING);
+
+const ENTERING =
+  "با ورود به کارگاه، مشتریها، کارها و حسابهای کارگاه جای دادهٔ خودت را روی این گوشی میگیرد.\nدادهٔ خودت در پشتیبان آنلاینت میماند و با بیرون آمدن از کارگاه برمیگردد.\nوارد کارگاه میشوی؟";
+
 const join = () =>
   run(async () => {
+    if (!mayEnter()) return "";
+    await saveOwnBooks();
     const { id, name } = await PelmaroTeam.join(state.code);
     state.code = "";
     say(`به کارگاه پیوستی: ${name}`);
     await PelmaroTeam.pull(id);
     await refreshActive();
-    return `به کارگاه پیوستی: ${name}`;
+    return hasExchanged(id) ? `به کارگاه پیوستی: ${name}` : `به کارگاه پیوستی: ${name}. ${UNUSED}`;
   });
 
-const choose = ({ id, name }: Team) =>
+const UNUSED =
+  "کارگاه هنوز دادهای ندارد و دادهٔ خودت سر جایش است. وقتی مدیر دادهاش را فرستاد «بروزرسانی الان» را بزن.";
+
+const leave = () =>
   run(async () => {
+    if (!confirm("از کارگاه بیرون میآیی و دادهٔ خودت به این گوشی برمیگردد؟")) return "";
+    const isSent = await PelmaroTeam.leave();
+    await refreshActive().catch(() => {});
+    return isSent
+      ? "دادهٔ خودت برگشت"
+      : "دادهٔ خودت برگشت. بخشی از کارت در کارگاه به سرور نرسیده بود و همینجا کنار گذاشته شد.";
+  });
+
+const choose = ({ id, name, role }: Team) =>
+  run(async () => {
+    if (role !== "manager" && !mayEnter()) return "";
     await PelmaroTeam.pull(String(id));
     PelmaroTeam.setActive(String(id));
     await refreshActive();
@@ -157,8 +195,10 @@ const renewCode = () =>
 
 const pullNow = () =>
   run(async () => {
+    const id = PelmaroTeam.getActiveId();
+    if (!hasExchanged(id) && state.team?.role !== "manager" && !mayEnter()) return "";
     await PelmaroTeam.pull();
-    return "داده از سرور گرفته شد";
+    return hasExchanged(id) ? "داده از سرور گرفته شد" : UNUSED;
   });
 
 const upload = () =>
@@ -175,9 +215,9 @@ const showList = () =>
 
 const restore = (former: FormerState) =>
   run(async () => {
-    if (!confirm("دادهٔ پیش از کارگاه جای دادهٔ الان را بگیرد؟")) return "";
+    if (!confirm("این داده جای دادهٔ الان را بگیرد؟")) return "";
+    if (former.ofWorkshop) await saveOwnBooks();
     await bringBack(former);
-    PelmaroTeam.setActive("");
     await refreshActive().catch(() => {});
     return "دادهٔ پیشین برگشت";
   }, "");
@@ -186,6 +226,8 @@ async function refreshActive(): Promise<void> {
   const active = PelmaroTeam.getActiveId();
   const teams = await PelmaroTeam.mine();
   state.others = teams;
+  state.shutOut = !!guest() && teams.every(({ id }) => String(id) !== active);
+  if (state.shutOut) return;
   state.team = active ? (teams.find(({ id }) => String(id) === active) ?? teams[0] ?? null) : null;
   if (!state.team) return;
   PelmaroTeam.setActive(String(state.team.id));

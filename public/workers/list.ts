@@ -5,7 +5,7 @@ import { pictureAddress } from "../common/picture-address.ts";
 import { publish } from "../common/publish.ts";
 import type { Worker } from "../common/records.ts";
 import { phonesOf } from "../core/social/profile.ts";
-import { NOTHING_HERE } from "../core/workers/account.ts";
+import { isWageUnset, NOTHING_HERE, WAGE_UNSET } from "../core/workers/account.ts";
 import { listBalance, matchesWorker } from "../core/workers/list.ts";
 import { addSelfWorker, isSelfWorker, syncSelfWorkerFromProfile } from "../core/workers/self.ts";
 import { hasRecords, orderedWorkers, saveWorkers } from "../core/workers/store.ts";
@@ -46,6 +46,7 @@ export function draw(): void {
   const workers = reordered ?? orderedWorkers();
   const termsOf = payTerms();
   const balances = new Map(workers.map((worker) => [worker, listBalance(worker, termsOf(worker))]));
+  const unset = new Set(workers.filter((worker) => isWageUnset(worker, termsOf(worker))));
   const owed = [...balances.values()].reduce((sum, balance) => sum + Math.max(0, balance), 0);
   render(
     [
@@ -59,7 +60,7 @@ export function draw(): void {
   const empty = workers.length ? "نتیجهای پیدا نشد" : "هنوز نیرویی ثبت نشده";
   render(
     shown.length
-      ? shown.map((worker, i) => card(worker, balances.get(worker)!, i))
+      ? shown.map((worker, i) => card(worker, balances.get(worker)!, unset.has(worker), i))
       : html`<p class="empty">${empty}</p>`,
     byId("workerList"),
   );
@@ -86,7 +87,7 @@ const openProfile = (id: string): void => openPage("worker_view", { id });
 
 // cards
 
-function card(worker: Worker, balance: number, position: number): TemplateResult {
+function card(worker: Worker, balance: number, unset: boolean, position: number): TemplateResult {
   const { id, name, role } = worker;
   const [phone] = phonesOf(worker);
   const picture = pictureAddress(worker.photo);
@@ -94,12 +95,19 @@ function card(worker: Worker, balance: number, position: number): TemplateResult
       @click=${() => !reordered && openProfile(id)}>
     <span class="avatar">${picture ? html`<img src=${picture} alt="" loading="lazy" decoding="async">` : "👤"}</span>
     <span class="who"><b><bdi>${name || "—"}</bdi>${isSelfWorker(worker) ? " (خودم)" : ""}</b>
-      <small><bdi>${role || "بدون سمت"}</bdi>${phone ? html`${dot}<bdi dir="ltr">${phone}</bdi>` : nothing}${dot}${standing(balance, id)}</small></span>
-    ${reordered ? arrows(position) : html`<span class="chevron">‹</span>`}
+      <small><bdi>${role || "بدون سمت"}</bdi>${phone ? html`${dot}<bdi dir="ltr">${phone}</bdi>` : nothing}${dot}${standing(balance, unset, id)}</small></span>
+    ${reordered ? arrows(position) : unset ? wageButton(worker) : html`<span class="chevron">‹</span>`}
   </div>`;
 }
 
-function standing(balance: number, id: string): unknown {
+const wageButton = (worker: Worker): TemplateResult => html`
+  <button class="btn-neutral" type="button" @click=${async (event: Event) => {
+    event.stopPropagation();
+    (await loadSheets()).openWorkerForm(worker);
+  }}>تعیین حقوق</button>`;
+
+function standing(balance: number, unset: boolean, id: string): unknown {
+  if (unset && !Math.round(balance)) return html`<span class="warn">${WAGE_UNSET}</span>`;
   if (!Math.round(balance)) return hasRecords(id) ? "تسویه" : NOTHING_HERE;
   const [label, tone] = balance > 0 ? ["باید پرداخت شود", "debt"] : ["اضافه پرداخت", "credit"];
   return html`<span class="amount ${tone}">${label} ${faDigits(Math.abs(balance))}</span>`;

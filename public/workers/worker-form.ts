@@ -1,17 +1,25 @@
 import { html, nothing } from "lit-html";
-import { jalaliText } from "../common/jalali.ts";
 import { toman } from "../common/money.ts";
 import type { Pay, Worker } from "../common/records.ts";
 import { AppDB } from "../core/db.ts";
 import { markAgreedDays } from "../core/jobs/workers-pay.ts";
 import { phonesOf } from "../core/social/profile.ts";
 import { accountOf, standingOf } from "../core/workers/account.ts";
-import { loadWorkerAttendance } from "../core/workers/attendance.ts";
-import { isOtherPay, lastChangeOf, type PaidFrom, withPay } from "../core/workers/pay-history.ts";
+import {
+  isOtherPay,
+  lastChangeOf,
+  type PaidFrom,
+  withPay,
+  workedDaysOf,
+} from "../core/workers/pay-history.ts";
 import { PAY_TYPES } from "../core/workers/pay-types.ts";
+import { isSelfWorker } from "../core/workers/self.ts";
 import { dialled, orderedWorkers, saveWorkers } from "../core/workers/store.ts";
+import { workSettings } from "../core/workers/work-settings.ts";
 import { type PersonPhotoLook, personPhotoField } from "../media/person-photo.ts";
 import { coverScale } from "../media/transform/placement.ts";
+import { sinceWhenSheet } from "../sheets/since-when.ts";
+import { pageAddress } from "../shell/links.ts";
 import { cancelButton, formSheet } from "../ui/drawn-sheet.ts";
 import { field, moneyField, phonesField, selectField } from "../ui/fields.ts";
 
@@ -78,10 +86,7 @@ const sheet = formSheet("workerForm", () => {
   return {
     title: edited ? "ویرایش نیرو" : "نیروی جدید",
     body: html`
-      ${personPhotoField(draft, "photo", photoLook(), sheet.draw)}
-      ${field("نام", draft, "name", { placeholder: "نام و نام خانوادگی *" })}
-      ${phonesField("شماره تماس", draft.phones, "09...")}
-      ${field("سمت", draft, "role", { placeholder: "سمت / تخصص (مثلاً سیمکش)" })}
+      ${edited && isSelfWorker(edited) ? ownPerson() : person()}
       ${selectField("نوع حقوق", draft, "payType", PAY_LABELS, { hint: hint ?? nothing })}
       ${moneyField("حقوق", draft, "wage", { placeholder })}
       ${field("توضیحات", draft, "note", { lines: 2 })}`,
@@ -89,40 +94,52 @@ const sheet = formSheet("workerForm", () => {
   };
 });
 
+const person = () => html`
+  ${personPhotoField(draft, "photo", photoLook(), sheet.draw)}
+  ${field("نام", draft, "name", { placeholder: "نام و نام خانوادگی *" })}
+  ${phonesField("شماره تماس", draft.phones, "09...")}
+  ${field("سمت", draft, "role", { placeholder: "سمت / تخصص (مثلاً سیمکش)" })}`;
+
+/** Who the user is stands in his profile: what was typed here would not stay. */
+const ownPerson = () => html`
+  <div class="field">
+  <p><b><bdi>${draft.name}</bdi></b></p>
+  <p class="muted">نام، شماره، سمت و عکس خودت از پروفایل میآید.</p>
+  <a class="btn-neutral wide" href=${pageAddress("profile")}>پروفایل من</a></div>`;
+
 function saveWorker(): void {
   if (!draft.name.trim()) {
     alert("نام الزامی است");
     return;
   }
   const stored = storedWorker();
-  const isAsked = stored && isOtherPay(stored, payDraft()) && loadWorkerAttendance(stored.id).length;
+  const isAsked = stored && isOtherPay(stored, payDraft()) && workedDaysOf(stored).days.length > 0;
   if (isAsked) paidFromSheet.open();
   else store("lastChange");
 }
 
-const storedWorker = () => orderedWorkers().find(({ id }) => id === edited?.id);
+const storedWorker = () => orderedWorkers().find(({ id }) => id === edited?.id) ?? null;
 
 const payDraft = (): Pay => ({ payType: draft.payType, wage: draft.wage });
 
-/** Whether another pay counts for days that are recorded already: only the user knows whether it puts a slip right. */
-const paidFromSheet = formSheet("paidFrom", () => {
+const paidFromSheet = sinceWhenSheet(() => {
   const worker = storedWorker();
-  if (!worker) return null;
-  const since = lastChangeOf(worker);
-  const choice = (from: PaidFrom, label: string, outcome: string) => {
-    const { balance } = accountOf(withPay(worker, payDraft(), from));
-    const account = `${standingOf(balance)}${balance ? ` ${toman(Math.abs(balance))}` : ""}`;
-    return html`<button class="btn-neutral wide choice-button" type="button" @click=${() => store(from)}>
-      <b>${label}</b><small>${outcome}</small><small>مانده حساب: ${account}</small></button>`;
-  };
-  return {
-    title: "حقوق جدید از کی حساب شود؟",
-    body: html`<div class="stack">
-      ${choice("now", "از این به بعد", "روزهای قبل با همان حقوق قبلی میمانند")}
-      ${since ? choice("lastChange", `از ${jalaliText(since)} به بعد`, "حقوقی که آن روز ثبت شد اشتباه بود") : nothing}
-      ${choice("start", "برای همه روزهای قبل هم", "حقوق قبلی اشتباه ثبت شده بود")}</div>`,
-    actions: cancelButton(),
-  };
+  return (
+    worker && {
+      title: "حقوق جدید از کی حساب شود؟",
+      lastChange: lastChangeOf([workedDaysOf(worker)], isOtherPay),
+      outcomes: {
+        now: "روزهای قبل با همان حقوق قبلی میمانند",
+        lastChange: "حقوقی که آن روز ثبت شد اشتباه بود",
+        start: "حقوق قبلی اشتباه ثبت شده بود",
+      },
+      account(from) {
+        const { balance } = accountOf(withPay(worker, payDraft(), from));
+        return `مانده حساب: ${standingOf(balance)}${balance ? ` ${toman(Math.abs(balance))}` : ""}`;
+      },
+      store,
+    }
+  );
 });
 
 function store(from: PaidFrom): void {
@@ -141,7 +158,9 @@ function store(from: PaidFrom): void {
     createdAt: edited?.createdAt || new Date().toISOString(),
   };
   const isOther = stored && isOtherPay(stored, payDraft());
-  const worker = isOther ? withPay(fields, payDraft(), from) : { ...fields, ...payDraft() };
+  const worker = isOther
+    ? withPay(fields, payDraft(), from)
+    : { ...fields, ...payDraft(), ...(!stored && { workSettings: workSettings() }) };
   const changed = stored ? workers.map((one) => (one === stored ? worker : one)) : [...workers, worker];
   const isStored = AppDB.atomically(
     () => (!isOther || worker.payType !== "per_job" || markAgreedDays(worker.id)) && saveWorkers(changed),

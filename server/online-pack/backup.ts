@@ -1,37 +1,38 @@
-import { BACKUP_KEYS } from "../../public/common/backup-keys.ts";
-import { isObject } from "../../public/common/json.ts";
+import { SLOT_KEYS } from "../../public/common/backup-keys.ts";
+import { Refusal } from "../fields.ts";
+import { MOST_KEPT } from "../takes.ts";
 import { withHeld } from "./given-up.ts";
-import { now, Refusal, type Router } from "./http.ts";
+import { now, type Router } from "./http.ts";
 import { jsonChunks, toBytes } from "./json-reader.ts";
 import type { Raw } from "./records.ts";
 import { emptyList, type PackStore } from "./store.ts";
 
-export function backupRoutes({ signedIn }: Router, { users, official, save }: PackStore): void {
-  signedIn("post", "/backup/push", ({ body, caller }) => {
-    const sent = isObject(body.collections) ? body.collections : {};
+const TOO_LARGE =
+  "پشتیبان تو از جای هر حساب روی سرور بزرگتر شده است و تازه نمیشود. اطلاعات این گوشی سر جایش است؛ از آن پشتیبان کامل بگیر.";
+
+export function backupRoutes({ signedIn }: Router, { users, official }: PackStore): void {
+  signedIn("POST /online/backup/push", ({ given: { since, collections }, caller }) => {
     const { id, phone, name, role, isAdmin } = caller;
     const slot = users.get(id);
     // a phone that names the state it knows does not write over what another has sent since
-    if ("since" in body && body.since !== (slot?.at ?? null)) throw new Refusal("SLOT_CHANGED", 409);
-    const stored = slot?.collections;
-    const changed = new Map<string, Raw>();
-    for (const key of BACKUP_KEYS) {
-      if (!Object.hasOwn(sent, key)) continue;
-      const text = withHeld(key, Buffer.from(JSON.stringify(sent[key])), stored?.get(key));
-      if (!stored?.get(key)?.equals(text)) changed.set(key, text);
-    }
+    if (since !== undefined && since !== (slot?.at ?? null)) throw new Refusal("SLOT_CHANGED", 409);
+    const categories = collections.get("categories");
+    collections.delete("categories");
+    const stored = slot?.collections ?? new Map<string, Raw>();
+    const whole = [...collections].map(([key, text]) => [key, withHeld(key, text, stored.get(key))] as const);
+    const changed = new Map(whole.filter(([key, text]) => !stored.get(key)?.equals(text)));
+    const grows = sizeOf(changed) > sizeOf(new Map([...stored].filter(([key]) => changed.has(key))));
+    if (grows && sizeOf(new Map([...stored, ...changed])) > MOST_KEPT.backup)
+      throw new Refusal(TOO_LARGE, 413);
     const at = later(slot?.at);
-    if (isAdmin && Object.hasOwn(sent, "categories") && Array.isArray(sent.categories)) {
-      official.set("", { categories: Buffer.from(JSON.stringify(sent.categories)), at, by: id });
-    }
+    // a list, as its first sign tells
+    if (isAdmin && categories?.[0] === emptyList()[0]) official.set("", { categories, at, by: id });
     users.set(id, { collections: changed, at, phone, name, role });
-    save();
     return { at };
   });
 
   /** What the phone has already, by the times it names, is not sent again. */
-  signedIn("get", "/backup/pull", ({ request, caller }) => {
-    const { since, officialSince } = request.query;
+  signedIn("GET /online/backup/pull", ({ given: { since, officialSince }, caller }) => {
     const slot = users.get(caller.id);
     const catalogue = official.get("");
     const answer = new Map<string, unknown>([
@@ -43,10 +44,14 @@ export function backupRoutes({ signedIn }: Router, { users, official, save }: Pa
       ],
       ["officialAt", catalogue?.at ?? null],
       ["at", slot?.at ?? null],
+      ["keys", SLOT_KEYS],
     ]);
     return toBytes(jsonChunks(answer));
   });
 }
+
+const sizeOf = (collections: ReadonlyMap<string, Raw>): number =>
+  [...collections.values()].reduce((sum, { length }) => sum + length, 0);
 
 /** Now, but never the same time twice: phones tell two states of a slot by it. */
 function later(last: string | null | undefined): string {

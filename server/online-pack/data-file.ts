@@ -1,5 +1,4 @@
 import {
-  appendFileSync,
   closeSync,
   existsSync,
   fstatSync,
@@ -10,11 +9,14 @@ import {
   renameSync,
   rmSync,
 } from "node:fs";
-import { open, rename } from "node:fs/promises";
+import { open, rename, rm } from "node:fs/promises";
 import { basename, dirname } from "node:path";
-import { replaceFile } from "../json-file.ts";
+import { appendWhole, replaceFile, setPartAside } from "../json-file.ts";
 import { jsonChunks, toBytes } from "./json-reader.ts";
 import type { Change } from "./table.ts";
+
+/** A row as the files hold it; one that is no JSON is its text. */
+export type StoredRow = [table: string, key: string, row: unknown];
 
 /** Up to this size the whole file is written at every change. */
 const SMALL = 2_000_000;
@@ -32,6 +34,8 @@ export class DataFile {
   #journalSize = 0;
   #journal = 0;
   #writing: Promise<void> | null = null;
+  /** Counts the changes that were taken back. */
+  #dropped = 0;
 
   constructor(
     private readonly path: string,
@@ -40,7 +44,7 @@ export class DataFile {
   ) {}
 
   /** All that is stored, as changes to an empty store. What cannot be read is set aside and counts as nothing. */
-  load(readFile: (text: Buffer) => Change[], readChange: (line: Buffer) => Change): Change[] {
+  load(readFile: (text: Buffer) => StoredRow[], readChange: (line: Buffer) => StoredRow): StoredRow[] {
     mkdirSync(dirname(this.path), { recursive: true });
     const journals = this.#journals();
     this.#journal = journals.at(-1) ?? 0;
@@ -65,10 +69,10 @@ export class DataFile {
     }
   }
 
-  #readJournal(number: number, readChange: (line: Buffer) => Change): Change[] {
+  #readJournal(number: number, readChange: (line: Buffer) => StoredRow): StoredRow[] {
     const text = readWhole(this.#journalPath(number));
     this.#journalSize += text.length;
-    const changes: Change[] = [];
+    const changes: StoredRow[] = [];
     for (let at = 0, end: number; at < text.length; at = end + 1) {
       end = text.indexOf("\n", at);
       if (end < 0) end = text.length;
@@ -85,12 +89,27 @@ export class DataFile {
 
   note = (change: Change): void => void this.#waiting.push(change);
 
-  /** Returns once all noted changes are in files. After a failure they are written with the next ones. */
+  /** Returns once all noted changes are in files, or fails and has written none. */
   save(): void {
     if (!this.#waiting.length) return;
     if (!this.#writing && this.#size + this.#journalSize < SMALL) this.#writeSmall();
     else this.#writeJournal();
     this.#waiting = [];
+  }
+
+  /** The noted changes are taken back: they go into no file. */
+  drop(): void {
+    if (this.#waiting.length) this.#dropped++;
+    this.#waiting = [];
+  }
+
+  /** Keeps a row that cannot be read, and writes the others anew without it. */
+  setAside(rows: readonly StoredRow[]): void {
+    for (const [table, key, row] of rows) {
+      const text = typeof row === "string" ? row : toBytes(jsonChunks(row)).toString();
+      setPartAside(this.path, `${table} ${key}`.trim(), text);
+    }
+    if (rows.length) this.#writeSmall();
   }
 
   /** Resolves when no writing is under way. */
@@ -108,7 +127,7 @@ export class DataFile {
 
   #writeJournal(): void {
     const lines = toBytes(this.#waiting.flatMap(lineOf));
-    appendFileSync(this.#journalPath(this.#journal), lines, { mode: 0o600 });
+    appendWhole(this.#journalPath(this.#journal), lines);
     this.#journalSize += lines.length;
     if (this.#writing || this.#journalSize < Math.max(SMALL, this.#size / 2)) return;
     this.#writing = this.#writeLarge()
@@ -122,18 +141,27 @@ export class DataFile {
   async #writeLarge(): Promise<void> {
     const done = this.#journal++;
     this.#journalSize = 0;
-    const file = await open(`${this.path}.tmp`, "w", 0o600);
+    const dropped = this.#dropped;
+    const fresh = `${this.path}.tmp`;
     let size = 0;
     try {
-      for (const portion of this.#portions()) {
-        await file.writeFile(portion);
-        size += portion.length;
+      const file = await open(fresh, "w", 0o600);
+      try {
+        for (const portion of this.#portions()) {
+          await file.writeFile(portion);
+          size += portion.length;
+        }
+        await file.sync();
+      } finally {
+        await file.close();
       }
-      await file.sync();
-    } finally {
-      await file.close();
+      // it may hold what was taken back; the journals have all that counts
+      if (dropped !== this.#dropped) throw new Error("a change was taken back meanwhile");
+      await rename(fresh, this.path);
+    } catch (error) {
+      await rm(fresh, { force: true });
+      throw error;
     }
-    await rename(`${this.path}.tmp`, this.path);
     this.#size = size;
     this.#dropJournals(done);
   }

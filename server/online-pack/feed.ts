@@ -1,14 +1,19 @@
-import type { Json } from "../../public/common/json.ts";
-import { type Caller, firstText, now, Refusal, type Router, textOf } from "./http.ts";
+import { Refusal } from "../fields.ts";
+import { type Given, NEWEST_KEPT } from "../takes.ts";
+import { type Caller, firstText, now, type Router } from "./http.ts";
 import type { People } from "./people.ts";
-import type { FeedComment, FeedPost, PostMedia, Raw, Visibility } from "./records.ts";
+import type { FeedComment, FeedPost, PostMedia, Raw } from "./records.ts";
 import { type PackStore, upper } from "./store.ts";
 
 const NOBODY = "کاربر";
 const POSTS = 200;
 const REMARKS = 400;
+/** How many comments stay with a post. */
+const POST_COMMENTS = 200;
+/** A post keeps the signs that nobody gives any more up to so many. */
+const POST_SIGNS = 50;
 
-type OwnMedia = (entries: unknown, userId: string) => PostMedia[];
+type OwnMedia = (entries: readonly { id: string }[], userId: string) => PostMedia[];
 
 /** The public feed: posts, comments on posts and on catalogue items, price quotes, likes and reactions. */
 export function feedRoutes(
@@ -17,7 +22,7 @@ export function feedRoutes(
   { nameOf, publicIdOf }: People,
   ownMedia: OwnMedia,
 ): void {
-  const { posts, comments, quotes, newId, save } = store;
+  const { posts, comments, quotes, newId } = store;
   const feedFor = feedReader(store);
 
   /** Tells which posts a caller may see. */
@@ -31,113 +36,104 @@ export function feedRoutes(
         !!post.privateUsers?.some((one) => upper(one) === publicId));
   };
 
-  const ownPost = (id: unknown, caller: Caller): FeedPost => {
-    const post = posts.get(textOf(id));
+  const ownPost = (id: string, caller: Caller): FeedPost => {
+    const post = posts.get(id);
     if (!post) throw new Refusal("NOT_FOUND");
     if (post.from !== caller.id && !caller.isAdmin) throw new Refusal("FORBIDDEN", 403);
     return post;
   };
 
-  open("get", "/feed", ({ caller }) => feedFor(sight(caller)));
+  open("GET /online/feed", ({ caller }) => feedFor(sight(caller)));
 
-  signedIn("post", "/feed/posts", ({ body, caller }) => {
+  signedIn("POST /online/feed/posts", ({ given, caller }) => {
     const id = newId("p", posts);
     const post = posts.set(id, {
       id,
       from: caller.id,
-      name: textOf(nameOf(caller, body.name) || NOBODY, 80),
-      title: textOf(body.title, 120),
-      text: textOf(body.text, 4000),
+      name: nameOf(caller, given.name) || NOBODY,
+      title: given.title,
+      text: given.text,
       image: "",
-      media: ownMedia(body.media, caller.id),
-      visibility: visibilityOf(body.visibility) ?? "public",
-      privateUsers: textsOf(body.privateUsers) ?? [],
+      media: ownMedia(given.media ?? [], caller.id),
+      visibility: given.visibility ?? "public",
+      privateUsers: given.privateUsers ?? [],
       at: now(),
       likes: [],
       reactions: {},
       comments: [],
     });
     posts.cap(400, 300);
-    save();
     return { post };
   });
 
-  signedIn("put", "/feed/posts/:id", ({ request, body, caller }) => {
-    const { id } = ownPost(request.params.id, caller);
-    const post = posts.set(id, {
-      text: "text" in body ? textOf(body.text, 4000) : undefined,
-      title: "title" in body ? textOf(body.title, 120) : undefined,
-      visibility: visibilityOf(body.visibility),
-      privateUsers: textsOf(body.privateUsers),
-      media: Array.isArray(body.media) ? ownMedia(body.media, caller.id) : undefined,
+  signedIn("PUT /online/feed/posts/:id", ({ given: { media, ...given }, caller }) => {
+    ownPost(given.id, caller);
+    const post = posts.set(given.id, {
+      ...given,
+      media: media && ownMedia(media, caller.id),
       updatedAt: now(),
     });
-    save();
     return { post };
   });
 
-  signedIn("delete", "/feed/posts/:id", ({ request, caller }) => {
-    const { id } = ownPost(request.params.id, caller);
+  signedIn("DELETE /online/feed/posts/:id", ({ given: { id }, caller }) => {
+    ownPost(id, caller);
     posts.remove([id]);
     comments.remove(comments.list.filter(({ postId }) => postId === id).map((comment) => comment.id));
-    save();
     return {};
   });
 
-  signedIn("post", "/feed/comments", ({ body, caller }) => {
+  signedIn("POST /online/feed/comments", ({ given: { postId, itemId, text }, caller }) => {
     const id = newId("c", comments);
     const comment = comments.set(id, {
       id,
-      postId: firstText(body.postId, body.itemId),
-      text: textOf(body.text, 1000),
+      postId: firstText(postId, itemId),
+      text,
       from: caller.id,
       name: nameOf(caller) || NOBODY,
       at: now(),
     });
-    save();
+    comments.capUnder(caller.id, NEWEST_KEPT.comments);
     return { comment };
   });
 
-  signedIn("post", "/feed/quotes", ({ body, caller }) => {
+  signedIn("POST /online/feed/quotes", ({ given, caller }) => {
     const id = newId("q", quotes);
     const quote = quotes.set(id, {
       id,
-      itemId: textOf(body.itemId),
-      price: Number(body.price ?? 0),
-      note: textOf(body.note, 500),
+      ...given,
       from: caller.id,
       name: nameOf(caller) || NOBODY,
       at: now(),
     });
-    save();
+    quotes.capUnder(caller.id, NEWEST_KEPT.quotes);
     return { quote };
   });
 
-  for (const [path, rows] of [
-    ["/feed/comments/:id", comments],
-    ["/feed/quotes/:id", quotes],
+  for (const [route, rows] of [
+    ["DELETE /online/feed/comments/:id", comments],
+    ["DELETE /online/feed/quotes/:id", quotes],
   ] as const) {
-    signedIn("delete", path, ({ request, caller }) => {
+    signedIn(route, ({ given: { id }, caller }) => {
       if (!caller.isAdmin) throw new Refusal("FORBIDDEN", 403);
-      rows.remove([textOf(request.params.id)]);
-      save();
+      rows.remove([id]);
       return {};
     });
   }
 
-  signedIn("post", "/feed/engage", ({ body, caller }) => {
-    const post = posts.get(textOf(body.postId));
+  signedIn("POST /online/feed/engage", ({ given, caller }) => {
+    const post = posts.get(given.postId);
     if (!post || !sight(caller)(post)) throw new Refusal("NOT_FOUND");
-    const name = nameOf(caller, body.name) || NOBODY;
-    const engage = ENGAGEMENTS.get(textOf(body.kind));
-    if (engage) posts.set(post.id, engage(post, caller.id, body));
-    if (body.kind === "comment") {
+    const name = nameOf(caller, given.name) || NOBODY;
+    const engage = ENGAGEMENTS.get(given.kind);
+    if (engage) posts.set(post.id, engage(post, caller.id, given));
+    if (given.kind === "comment") {
       const id = newId("c", comments);
-      const remark = { text: textOf(body.text, 1000), from: caller.id, name, authorName: name, at: now() };
-      posts.set(post.id, { comments: [...(post.comments ?? []), { id, ...remark }] });
+      const remark = { text: given.text, from: caller.id, name, authorName: name, at: now() };
+      posts.set(post.id, { comments: [...(post.comments ?? []), { id, ...remark }].slice(-POST_COMMENTS) });
       comments.set(id, { id, postId: post.id, ...remark });
+      comments.capUnder(caller.id, NEWEST_KEPT.comments);
     }
-    save();
     return {
       post: {
         ...post,
@@ -151,24 +147,21 @@ export function feedRoutes(
 
 const isPublic = ({ visibility = "public" }: FeedPost): boolean => visibility === "public";
 
-const visibilityOf = (value: unknown): Visibility | undefined =>
-  (["public", "private", "personal"] as const).find((one) => one === value);
-
-const textsOf = (value: unknown): string[] | undefined =>
-  Array.isArray(value) ? value.slice(0, 100).map((one) => textOf(one)) : undefined;
-
-const ENGAGEMENTS = new Map<string, (post: FeedPost, userId: string, body: Json) => Partial<FeedPost>>([
+const ENGAGEMENTS = new Map<
+  string,
+  (post: FeedPost, userId: string, said: Given<"POST /online/feed/engage">) => Partial<FeedPost>
+>([
   ["like", ({ likes = [] }, userId) => ({ likes: likes.includes(userId) ? likes : [...likes, userId] })],
   ["unlike", ({ likes = [] }, userId) => ({ likes: likes.filter((one) => one !== userId) })],
   [
     "react",
-    ({ reactions = {} }, userId, body) => {
+    ({ reactions = {} }, userId, { emoji }) => {
       const others = new Map(
         Object.entries(reactions).map(([emoji, users]) => [emoji, users.filter((one) => one !== userId)]),
       );
-      const emoji = textOf(body.emoji);
       if (emoji) others.set(emoji, [...(others.get(emoji) ?? []), userId]);
-      return { reactions: Object.fromEntries(others) };
+      const signs = [...others].filter(([, users]) => users.length || others.size <= POST_SIGNS);
+      return { reactions: Object.fromEntries(signs) };
     },
   ],
 ]);
@@ -187,7 +180,7 @@ function feedReader({ posts, comments, quotes }: PackStore) {
     };
     const answer = {
       ok: true,
-      posts: newest(posts.list, POSTS, maySee),
+      posts: withNewestComments(newest(posts.list, POSTS, maySee)),
       comments: newest(served(), REMARKS, mayRead),
       quotes: quotes.list.slice(-REMARKS),
     };
@@ -203,6 +196,14 @@ function feedReader({ posts, comments, quotes }: PackStore) {
     }
     return restricted.some(maySee) ? feed(maySee) : (everybodys ??= feed(isPublic));
   };
+}
+
+/** However much was said, the answer stays small enough for every phone. */
+function withNewestComments(posts: FeedPost[]): FeedPost[] {
+  const all = posts.flatMap(({ comments }) => comments ?? []);
+  if (all.length <= 2 * REMARKS) return posts;
+  const newest = new Set(all.sort((a, b) => (a.at < b.at ? -1 : 1)).slice(-2 * REMARKS));
+  return posts.map((post) => ({ ...post, comments: post.comments?.filter((one) => newest.has(one)) }));
 }
 
 /** The comments but for those on posts that are gone; worked out anew only after something was removed. */

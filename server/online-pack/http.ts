@@ -1,11 +1,15 @@
 import type { Application, Request, Response } from "express";
-import { isObject, type Json } from "../../public/common/json.ts";
+import { text } from "../../public/common/chat-content.ts";
+import type { Json } from "../../public/common/json.ts";
+import { Refusal } from "../fields.ts";
+import { type Given, given, type Route, wayOf } from "../takes.ts";
 import { bearerOf, type Tokens } from "../tokens.ts";
 import type { Raw } from "./records.ts";
 
 /** The road of every request: who asks, what the answer looks like, what a failure becomes. */
 
-export const PREFIX = "/api/v1/online";
+const API = "/api/v1";
+export const PREFIX = `${API}/online`;
 
 export interface Caller {
   id: string;
@@ -15,46 +19,35 @@ export interface Caller {
   isAdmin: boolean;
 }
 
-/** An expected failure: its message is a code that the phone knows. */
-export class Refusal extends Error {
-  constructor(
-    message: string,
-    readonly status = 400,
-  ) {
-    super(message);
-  }
-}
-
 const ORIGINS = {
   "Access-Control-Allow-Origin": "*",
   "Access-Control-Allow-Headers": "Content-Type, Authorization",
   "Access-Control-Allow-Methods": "GET,POST,PUT,DELETE,OPTIONS",
 };
 
-/** Text of a field from outside, cut to its length. */
-export const textOf = (value: unknown, most = Number.POSITIVE_INFINITY): string =>
-  String(value ?? "").slice(0, most);
-
 /** The first that is not empty, as text. */
-export const firstText = (...values: unknown[]): string => textOf(values.find((value) => textOf(value)));
+export const firstText = (...values: unknown[]): string => text(values.find((value) => text(value)));
 
 export const now = (): string => new Date().toISOString();
 
-type Handler<C> = (asked: { body: Json; request: Request; caller: C }) => Json | Raw;
+type Handler<C, R extends Route> = (asked: { given: Given<R>; caller: C }) => Json | Raw;
 
-/** Adds the pack's routes to the host, each inside a guard: no failure reaches the host's own error page. */
-export function router(app: Application, tokens: Tokens) {
+/**
+ * Adds the pack's routes to the host, each inside a guard: no failure reaches the host's own error page. What a route
+ * changes is kept by `change` before it is answered, or not at all.
+ */
+export function router(app: Application, tokens: Tokens, change: <T>(act: () => T) => T) {
   const caller = (request: Request): Caller => {
     const token = bearerOf(request.headers.authorization);
     const claims = tokens.read(token);
     if (!claims) throw new Refusal("UNAUTHORIZED", 401);
     const { sub, id, userId, phone, uid, name } = claims;
     const signature = token.slice(token.lastIndexOf(".") + 1);
-    const role = textOf(claims.role) || "user";
+    const role = text(claims.role) || "user";
     return {
       id: firstText(sub, id, userId, phone, uid) || `tok_${signature.slice(0, 12)}`,
-      phone: textOf(phone),
-      name: textOf(name),
+      phone: text(phone).slice(0, 40),
+      name: text(name).slice(0, 80),
       role,
       isAdmin: role === "admin" || role === "manager",
     };
@@ -68,16 +61,18 @@ export function router(app: Application, tokens: Tokens) {
   };
   const routes =
     <C>(who: (request: Request) => C) =>
-    (method: "get" | "post" | "put" | "delete", path: string, handler: Handler<C>) =>
-      app[method](PREFIX + path, (request, response) => {
+    <R extends Route>(route: R, handler: Handler<C, R>) => {
+      const { method, path } = wayOf(route);
+      app[method](API + path, (request, response) => {
         try {
-          const asked = { request, caller: who(request), body: isObject(request.body) ? request.body : {} };
-          const answer = handler(asked);
+          const asked = { caller: who(request), given: given(route, request) };
+          const answer = change(() => handler(asked));
           send(response, 200, Buffer.isBuffer(answer) ? answer : { ok: true, ...answer });
         } catch (error) {
           refuse(response, error);
         }
       });
+    };
   return {
     app,
     /** Routes that need a signed-in user. */
@@ -107,12 +102,15 @@ export function answerFailures(app: Application): void {
   });
 }
 
+/** In the form of the codes that phones take for a server in trouble: they try again later. */
+const TROUBLE = "HTTP_500";
+
 function refuse(response: Response, error: unknown): void {
-  const { status, message } = Object(error) as Partial<Refusal>;
-  send(response, Math.max(400, Number(status) || 0), {
-    ok: false,
-    message: textOf(message ?? error),
-  });
+  const { status = 500, message } = Object(error) as Partial<Refusal>;
+  // the parser of bodies names a status too
+  const isExpected = error instanceof Refusal || (status >= 400 && status < 500);
+  if (!isExpected) console.error("[pelmaro-online-pack]", error);
+  send(response, isExpected ? status : 500, { ok: false, message: isExpected ? text(message) : TROUBLE });
 }
 
 function send(response: Response, status: number, answer: Json | Raw): void {

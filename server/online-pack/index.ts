@@ -26,9 +26,9 @@ export function attachOnlinePack(app: Application) {
   const store = openStore(path || fileURLToPath(new URL("online-data.json", import.meta.url)));
 
   allowOrigins(app);
-  const routes = router(app, openTokens(key, process.env.PELMARO_ENDED_TOKENS));
+  const routes = router(app, openTokens(key, process.env.PELMARO_ENDED_TOKENS), store.change);
   const known = people(store);
-  routes.open("get", "/health", () => ({
+  routes.open("GET /online/health", () => ({
     pack: "online",
     model: "per-user-backup",
     version: "3.5.1",
@@ -41,11 +41,19 @@ export function attachOnlinePack(app: Application) {
   answerFailures(app);
   console.log("[pelmaro-online-pack] per-user backup + social mounted");
 
+  const { addMessage, hasMessage, markSeen } = messages(store);
+  /** As the pack's own routes do it. */
+  const kept =
+    <A extends unknown[]>(act: (...args: A) => unknown) =>
+    (...args: A): void =>
+      void store.change(() => act(...args));
   return {
     publicIdOf: known.publicIdOf,
     areFriends: known.areFriends,
-    endFriendship: known.endFriendship,
-    ...messages(store),
+    endFriendship: kept(known.endFriendship),
+    addMessage: kept(addMessage),
+    hasMessage,
+    markSeen: kept(markSeen),
     /** Resolves when nothing is left to write. */
     settled: store.settled,
   };

@@ -40,6 +40,17 @@ export class JsonReader {
     return Buffer.from(raw);
   }
 
+  /** What `read` makes of the next value, or the value's text when that fails. */
+  either<T>(read: () => T): T | string {
+    const start = this.#at;
+    try {
+      return read();
+    } catch {
+      this.#at = start;
+      return this.#raw().toString();
+    }
+  }
+
   /** Whether an object or a list comes next. */
   hasMembers(): boolean {
     const mark = this.#peek();

@@ -1,10 +1,15 @@
 import { randomInt } from "node:crypto";
 import type { Request, Response } from "express";
-import { now, PREFIX, Refusal, type Router, textOf } from "./http.ts";
+import { text } from "../../public/common/chat-content.ts";
+import { Refusal } from "../fields.ts";
+import { given, MOST_KEPT } from "../takes.ts";
+import { now, PREFIX, type Router } from "./http.ts";
 import type { OnlineMedia, PostMedia, Raw } from "./records.ts";
 import type { PackStore } from "./store.ts";
 
-const MOST = 780_000;
+const FULL = "جای عکسها و ویدیوهای تو روی سرور پر است. چند نمونه کار قدیمی را حذف کن و دوباره بفرست.";
+/** So long a new upload may wait for the post that names it. */
+const UNPOSTED_MS = 86_400_000;
 const YEAR = "public, max-age=31536000, immutable";
 
 /** Nothing in an uploaded file runs, whatever it is and however it is opened. */
@@ -14,35 +19,45 @@ const HARMLESS = {
 };
 
 /** The routes of uploaded photos and videos. Answers which of a post's entries are its author's own uploads. */
-export function mediaRoutes({ app, signedIn }: Router, { media, save }: PackStore) {
-  signedIn("post", "/media", ({ body, caller }) => {
-    const data = textOf(body.data);
+export function mediaRoutes({ app, signedIn }: Router, { media, posts }: PackStore) {
+  /** Past the allowance, what no post shows any more makes room. */
+  const makeRoom = (userId: string, size: number): void => {
+    const sizeOf = (items: readonly OnlineMedia[]) =>
+      items.reduce((sum, { data }) => sum + (data?.length ?? 0), 0);
+    const own = media.under(userId);
+    if (sizeOf(own) + size <= MOST_KEPT.media) return;
+    const shown = new Set(posts.under(userId).flatMap((post) => post.media?.map(({ id }) => id) ?? []));
+    const latest = new Date(Date.now() - UNPOSTED_MS).toISOString();
+    const gone = own.filter(({ id, at }) => !shown.has(id) && at < latest);
+    if (sizeOf(own) - sizeOf(gone) + size > MOST_KEPT.media) throw new Refusal(FULL, 413);
+    media.remove(gone.map(({ id }) => id));
+  };
+
+  signedIn("POST /online/media", ({ given: { data, type, mime }, caller }) => {
     if (!/^data:(image|video)\//i.test(data)) throw new Refusal("INVALID_MEDIA");
-    if (data.length > MOST) throw new Refusal("MEDIA_TOO_LARGE");
+    makeRoom(caller.id, data.length);
     const item: OnlineMedia = {
       id: freeId(media),
       from: caller.id,
-      type: body.type === "video" ? "video" : "image",
-      mime: textOf(body.mime, 100),
+      type: type === "video" ? "video" : "image",
+      mime,
       data: Buffer.from(JSON.stringify(data)),
       at: now(),
     };
     media.set(item.id, item);
-    save();
-    const { id, type, mime, at } = item;
-    return { media: { id, type, mime, at } };
+    const { data: _, from: __, ...known } = item;
+    return { media: known };
   });
 
   app.get(`${PREFIX}/media/:id`, (request, response) => {
-    const item = media.get(String(request.params.id));
+    const item = media.get(given("GET /online/media/:id", request).id);
     const file = item?.data && decoded(item.data);
     if (file) sendFile(request, response, file);
     else response.status(404).end();
   });
 
-  return (entries: unknown, userId: string): PostMedia[] =>
-    (Array.isArray(entries) ? entries : []).slice(0, 10).flatMap((entry) => {
-      const id = textOf(entry?.id);
+  return (entries: readonly { id: string }[], userId: string): PostMedia[] =>
+    entries.flatMap(({ id }) => {
       const item = media.get(id);
       return item?.from === userId ? [{ id, type: item.type, mime: item.mime ?? "" }] : [];
     });
@@ -63,8 +78,7 @@ interface MediaFile {
 }
 
 function decoded(data: Raw): MediaFile | null {
-  const [, type, payload] =
-    /^data:([^;]*);base64,([\s\S]*)$/i.exec(textOf(JSON.parse(data.toString()))) ?? [];
+  const [, type, payload] = /^data:([^;]*);base64,([\s\S]*)$/i.exec(text(JSON.parse(data.toString()))) ?? [];
   if (!type || payload === undefined) return null;
   const isPlain = /^(image|video)\/[\w.+-]+$/i.test(type);
   return { type: isPlain ? type : "application/octet-stream", body: Buffer.from(payload, "base64") };

@@ -1,5 +1,6 @@
 import { randomBytes } from "node:crypto";
-import { type Caller, firstText, now, Refusal } from "./http.ts";
+import { Refusal } from "../fields.ts";
+import { type Caller, firstText, now } from "./http.ts";
 import type { DirectoryEntry } from "./records.ts";
 import { idKey, linkKey, nameKey, numberKey, type PackStore, profileOf, upper } from "./store.ts";
 
@@ -9,7 +10,7 @@ const DRAWS = 30;
 export type People = ReturnType<typeof people>;
 
 /** Who is who: public ids, finding a person, friendships. */
-export function people({ users, directory, links, save }: PackStore) {
+export function people({ users, directory, links }: PackStore) {
   const publicIdOf = (userId: string): string =>
     upper(users.get(userId)?.publicId) || (directory.under(`user ${userId}`)[0]?.publicId ?? "");
 
@@ -48,7 +49,7 @@ export function people({ users, directory, links, save }: PackStore) {
     },
 
     /** The person with this public id, user id or phone number, else with this name. */
-    find(query: unknown): DirectoryEntry | null {
+    find(query: string): DirectoryEntry | null {
       const wanted = upper(query);
       if (!wanted) return null;
       const number = /^[\d۰-۹٠-٩\s()+-]+$/.test(wanted) ? numberKey(wanted) : idKey(wanted);
@@ -67,7 +68,7 @@ export function people({ users, directory, links, save }: PackStore) {
     },
 
     /** What others call the person; nobody's phone number stands for a name. */
-    nameOf(caller: Caller, given?: unknown): string {
+    nameOf(caller: Caller, given?: string): string {
       const publicId = publicIdOf(caller.id);
       // an account that was made by a code has its name from the registration alone
       return firstText(given, caller.name, directory.get(publicId)?.name, publicId);
@@ -82,7 +83,6 @@ export function people({ users, directory, links, save }: PackStore) {
     /** From either side. */
     endFriendship(a: string, b: string): void {
       links.remove([linkKey(a, b), linkKey(b, a)]);
-      save();
     },
   };
 }

@@ -43,8 +43,11 @@ export interface FeedPost {
   likes?: string[];
   /** User ids by emoji. */
   reactions?: Record<string, string[]>;
-  comments?: object[];
+  comments?: PostComment[];
 }
+
+/** As the comment among the others, but for its post. */
+export type PostComment = Omit<FeedComment, "postId">;
 
 export interface FeedComment {
   id: string;

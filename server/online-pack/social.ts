@@ -1,34 +1,37 @@
 import { phoneKey } from "../../public/common/phone-number.ts";
-import { firstText, now, Refusal, type Router, textOf } from "./http.ts";
+import { Refusal } from "../fields.ts";
+import { MOST_KEPT, NEWEST_KEPT } from "../takes.ts";
+import { firstText, now, type Router } from "./http.ts";
 import type { People } from "./people.ts";
 import type { DirectMessage, FriendRequest, SentMessage } from "./records.ts";
 import { type PackStore, upper } from "./store.ts";
 
+const MANY_REQUESTS = "درخواستهای دوستی بیجواب تو زیاد است. چند تا را پس بگیر و دوباره امتحان کن.";
+
 /** Public ids, friend requests, and messages between friends. */
 export function socialRoutes({ open, signedIn }: Router, store: PackStore, known: People): void {
-  const { users, directory, requests, links, dms, newId, save } = store;
+  const { users, directory, requests, links, dms, newId } = store;
   const { addMessage } = messages(store);
   const { find, enter, publicIdOf, nameOf, areFriends, befriend } = known;
 
-  signedIn("post", "/social/register", ({ body, caller }) => {
+  signedIn("POST /online/social/register", ({ given, caller }) => {
     const slot = users.get(caller.id);
-    const name = firstText(body.name, slot?.name, caller.name).trim().slice(0, 80);
-    const phone = phoneKey(firstText(caller.phone, slot?.phone, body.phone)).slice(0, 24);
+    const name = firstText(given.name, slot?.name, caller.name).trim().slice(0, 80);
+    const phone = phoneKey(firstText(caller.phone, slot?.phone, given.phone)).slice(0, 24);
     const { publicId } = enter(caller.id, name, phone);
-    save();
     return { publicId, name };
   });
 
-  const lookup = (query: unknown) => {
+  const lookup = (query: string) => {
     const person = find(query);
     if (!person) throw new Refusal("USER_NOT_FOUND", 404);
-    return { user: { publicId: person.publicId || textOf(query), name: person.name } };
+    return { user: { publicId: person.publicId || query, name: person.name } };
   };
-  open("get", "/social/lookup", ({ request }) => lookup(request.query.q || request.query.id));
-  open("get", "/social/lookup/:q", ({ request }) => lookup(request.params.q));
+  open("GET /online/social/lookup", ({ given: { q, id } }) => lookup(q || id));
+  open("GET /online/social/lookup/:q", ({ given: { q } }) => lookup(q));
 
-  signedIn("post", "/social/friends/request", ({ body, caller }) => {
-    const person = find(body.toPublicId);
+  signedIn("POST /online/social/friends/request", ({ given, caller }) => {
+    const person = find(given.toPublicId);
     if (!person) throw new Refusal("USER_NOT_FOUND");
     const from = publicIdOf(caller.id);
     if (!from) throw new Refusal("NO_PUBLIC_ID");
@@ -40,22 +43,30 @@ export function socialRoutes({ open, signedIn }: Router, store: PackStore, known
       .find((one) => one.from === from && one.to === to && one.status === "pending");
     if (pending) return { request: pending };
     if (areFriends(from, to)) return { already: true };
+    makeRoom(from);
     const id = newId("fr", requests);
     const request: FriendRequest = {
       id,
       from,
       to,
-      fromName: nameOf(caller, body.name),
+      fromName: nameOf(caller, given.name),
       toName: person.name || to,
       status: "pending",
       at: now(),
     };
     requests.set(id, request);
-    save();
     return { request };
   });
 
-  signedIn("get", "/social/friends", ({ caller }) => {
+  const makeRoom = (from: string): void => {
+    const own = requests.under(`by ${from}`);
+    const answered = own.filter(({ status }) => status !== "pending");
+    if (own.length - answered.length >= MOST_KEPT.requests) throw new Refusal(MANY_REQUESTS, 429);
+    if (answered.length < NEWEST_KEPT.answeredRequests) return;
+    requests.remove(answered.slice(0, -NEWEST_KEPT.answeredRequests / 2).map(({ id }) => id));
+  };
+
+  signedIn("GET /online/social/friends", ({ caller }) => {
     const me = publicIdOf(caller.id);
     const pending = requests.under(me).filter((request) => request.status === "pending");
     return {
@@ -80,8 +91,8 @@ export function socialRoutes({ open, signedIn }: Router, store: PackStore, known
     };
   });
 
-  signedIn("post", "/social/friends/accept", ({ body, caller }) => {
-    const request = requests.get(textOf(body.id));
+  signedIn("POST /online/social/friends/accept", ({ given: { id }, caller }) => {
+    const request = requests.get(id);
     const me = publicIdOf(caller.id);
     if (!request || !me || request.to !== me || request.status === "rejected") {
       throw new Refusal("NOT_FOUND");
@@ -89,43 +100,40 @@ export function socialRoutes({ open, signedIn }: Router, store: PackStore, known
     if (request.status === "accepted") return {};
     requests.set(request.id, { status: "accepted" });
     befriend(request.from, request.to);
-    save();
     return {};
   });
 
-  signedIn("post", "/social/friends/reject", ({ body, caller }) => {
-    const request = requests.get(textOf(body.id));
+  signedIn("POST /online/social/friends/reject", ({ given: { id }, caller }) => {
+    const request = requests.get(id);
     const me = publicIdOf(caller.id);
     if (!request || !me || (request.to !== me && request.from !== me)) throw new Refusal("NOT_FOUND");
     requests.set(request.id, { status: "rejected" });
-    save();
     return {};
   });
 
-  signedIn("post", "/social/dm", ({ body, caller }) => {
-    const to = upper(body.toPublicId);
-    const text = textOf(body.text).trim().slice(0, 2000);
+  signedIn("POST /online/social/dm", ({ given, caller }) => {
+    const to = upper(given.toPublicId);
+    const text = given.text.trim();
     if (!text) throw new Refusal("empty");
     const from = publicIdOf(caller.id);
     if (!from || !areFriends(from, to)) throw new Refusal("NOT_FRIENDS");
-    return { message: addMessage({ from, to, name: nameOf(caller, body.name), text }) };
+    return { message: addMessage({ from, to, name: nameOf(caller, given.name), text }) };
   });
 
-  signedIn("get", "/social/dm", ({ request, caller }) => {
+  signedIn("GET /online/social/dm", ({ given, caller }) => {
     const me = publicIdOf(caller.id);
-    const peer = upper(request.query.peer);
+    const peer = upper(given.peer);
     const mine = me ? dms.under(me) : [];
     return { messages: mine.filter(({ from, to }) => !peer || from === peer || to === peer).slice(-400) };
   });
 }
 
-export function messages({ dms, newId, save }: PackStore) {
+export function messages({ dms, newId }: PackStore) {
   return {
     addMessage(sent: SentMessage): DirectMessage {
       const id = newId("dm", dms);
       const message = dms.set(id, { id, ...sent, at: now() });
       dms.cap(5000, 4000);
-      save();
       return message;
     },
 
@@ -137,7 +145,6 @@ export function messages({ dms, newId, save }: PackStore) {
       for (const message of dms.under(to)) {
         if (message.from === from && !message.seen) dms.set(message.id, { delivered: true, seen: true });
       }
-      save();
     },
   };
 }

@@ -1,6 +1,8 @@
+import { text } from "../../public/common/chat-content.ts";
 import { isObject, type Json } from "../../public/common/json.ts";
 import { phoneKey } from "../../public/common/phone-number.ts";
-import { DataFile } from "./data-file.ts";
+import { type Taken, take, text as upTo } from "../fields.ts";
+import { DataFile, type StoredRow } from "./data-file.ts";
 import { JsonReader } from "./json-reader.ts";
 import type {
   DirectMessage,
@@ -41,17 +43,21 @@ export type PackStore = ReturnType<typeof openStore>;
 /** All that the pack keeps: in memory, and in the data file at `path`. */
 export function openStore(path: string) {
   const file = new DataFile(path, pieces);
-  const { note } = file;
+  let undos: (() => void)[] = [];
+  const note = (change: Change, undo?: () => void) => {
+    file.note(change);
+    if (undo) undos.push(undo);
+  };
   const tables = {
     users: new Table<UserSlot>("users", note, slotNames),
     official: new Table<OfficialCatalogue>("official", note),
-    posts: new Table<FeedPost>("feed.posts", note),
-    comments: new Table<FeedComment>("feed.comments", note),
-    quotes: new Table<FeedQuote>("feed.quotes", note),
-    media: new Table<OnlineMedia>("media", note),
+    posts: new Table<FeedPost>("feed.posts", note, author),
+    comments: new Table<FeedComment>("feed.comments", note, author),
+    quotes: new Table<FeedQuote>("feed.quotes", note, author),
+    media: new Table<OnlineMedia>("media", note, author),
     chat: new Table<RoomMessage>("chat", note),
     directory: new Table<DirectoryEntry>("directory", note, entryNames),
-    requests: new Table<FriendRequest>("social.requests", note, ({ from, to }) => [from, to]),
+    requests: new Table<FriendRequest>("social.requests", note, ({ from, to }) => [from, to, `by ${from}`]),
     links: new Table<FriendLink>("social.links", note, ({ a, b }) => [a, b]),
     dms: new Table<DirectMessage>("social.dms", note, ({ from, to }) => [from, to]),
   };
@@ -69,11 +75,33 @@ export function openStore(path: string) {
   }
 
   let lastId = 0;
-  for (const [name, key, row] of file.load(readStore, readChange)) byName.get(name)?.restore(key, row);
+  const unreadable = file.load(readStore, readChange).filter(([name, key, row]) => {
+    const isSound = row === null || isSoundRow(name, row);
+    if (isSound) byName.get(name)?.restore(key, row && shortened(name, row));
+    return !isSound;
+  });
+  try {
+    file.setAside(unreadable);
+  } catch (error) {
+    console.error("[pelmaro-online-pack] unreadable rows could not be set aside", error);
+  }
 
   return {
     ...tables,
-    save: () => file.save(),
+    /** Does something to the tables and keeps it, or leaves them as they were and fails. */
+    change<T>(act: () => T): T {
+      try {
+        const answer = act();
+        file.save();
+        return answer;
+      } catch (error) {
+        file.drop();
+        for (const undo of undos.reverse()) undo();
+        throw error;
+      } finally {
+        undos = [];
+      }
+    },
     settled: () => file.settled(),
     /** Prefix and the time in milliseconds; of two made at one time the second has the next one's. */
     newId(prefix: string, table: { get(key: string): unknown }): string {
@@ -98,8 +126,35 @@ function* rowsOf(table: Table<object>, asMap: boolean): Generator<unknown> {
 /** Links have no id. */
 export const linkKey = (a: string, b: string): string => `${a} ${b}`;
 
-function readStore(text: Buffer): Change[] {
-  const changes: Change[] = [];
+const author = ({ from }: { from: string }): string[] => [from];
+
+/** Lists of a row that others' requests go through. */
+const LISTS = ["media", "privateUsers", "likes", "comments"];
+
+const isSoundRow = (name: string, row: unknown): row is Json =>
+  isObject(row) &&
+  !Array.isArray(row) &&
+  (name !== "feed.posts" ||
+    (LISTS.every((field) => Array.isArray(row[field] ?? [])) &&
+      Object.values(row.reactions ?? {}).every(Array.isArray)));
+
+/** Longer than any text that was ever meant for the feed, which all phones fetch. */
+const LONGEST = 4000;
+
+/** Earlier versions took ids, names and signs of any length into the feed. */
+function shortened<T>(name: string, value: T): T {
+  if (!name.startsWith("feed.")) return value;
+  const cut = (one: unknown): unknown => {
+    if (typeof one === "string") return one.length > LONGEST ? one.slice(0, LONGEST) : one;
+    if (Array.isArray(one)) return one.map(cut);
+    if (!isObject(one)) return one;
+    return Object.fromEntries(Object.entries(one).map(([key, part]) => [cut(key), cut(part)]));
+  };
+  return cut(value) as T;
+}
+
+function readStore(text: Buffer): StoredRow[] {
+  const changes: StoredRow[] = [];
   const reader = new JsonReader(text);
   for (const name of reader.members()) {
     if (name !== "feed" && name !== "social") readTable(reader, name, changes);
@@ -109,26 +164,27 @@ function readStore(text: Buffer): Change[] {
   return changes;
 }
 
-function readTable(reader: JsonReader, name: string, changes: Change[]): void {
+function readTable(reader: JsonReader, name: string, changes: StoredRow[]): void {
   if (!reader.hasMembers()) reader.value();
-  else if (name === "official") changes.push([name, "", readRow(reader, name)]);
+  else if (name === "official") changes.push([name, "", nextRow(reader, name)]);
   else if (MAPS.includes(name)) {
-    for (const key of reader.members()) changes.push([name, key, readRow(reader, name)]);
+    for (const key of reader.members()) changes.push([name, key, nextRow(reader, name)]);
   } else if (LAYOUT.some(([, known]) => known === name)) {
     const taken = new Set<string>();
     for (const _ of reader.members()) {
-      const row = reader.value<{ id?: string; a?: string; b?: string } | null>();
-      if (!row) continue;
+      const row = nextRow(reader, name);
+      if (row === null) continue;
+      const { id, a, b } = row as Json;
+      let key = text(id) || linkKey(text(a), text(b));
       // older versions gave two rows of one moment the same id
-      while (row.id && taken.has(row.id)) row.id += "0";
-      const key = row.id ?? linkKey(String(row.a), String(row.b));
+      while (id && taken.has(key)) (row as Json).id = key += "0";
       taken.add(key);
       changes.push([name, key, row]);
     }
   } else reader.value();
 }
 
-function readChange(line: Buffer): Change {
+function readChange(line: Buffer): StoredRow {
   const reader = new JsonReader(line);
   const parts = reader.members();
   const next = <T>(read: () => T): T => {
@@ -144,6 +200,9 @@ function readChange(line: Buffer): Change {
 
 /** What is only handed out again stays text. */
 const TEXTS = new Set(["users.collections", "media.data", "official.categories"]);
+
+/** One that cannot be read is its text. */
+const nextRow = (reader: JsonReader, name: string): unknown => reader.either(() => readRow(reader, name));
 
 function readRow(reader: JsonReader, name: string): Json | null {
   if (!["users", "media", "official"].includes(name)) return reader.value<Json | null>();
@@ -163,12 +222,9 @@ function readRow(reader: JsonReader, name: string): Json | null {
 }
 
 /** Ids and names are compared so; a name also without its blanks, as the phone sends it. */
-export const upper = (text: unknown): string =>
-  String(text ?? "")
-    .trim()
-    .toUpperCase();
-export const nameKey = (text: unknown): string => `name ${upper(text).replace(/\s/g, "")}`;
-export const idKey = (text: unknown): string => `id ${upper(text)}`;
+export const upper = (value: unknown): string => text(value).trim().toUpperCase();
+export const nameKey = (name: unknown): string => `name ${upper(name).replace(/\s/g, "")}`;
+export const idKey = (id: unknown): string => `id ${upper(id)}`;
 
 export const numberKey = (phone: unknown): string => `phone ${phoneKey(phone)}`;
 
@@ -188,17 +244,14 @@ function slotNames(slot: UserSlot, userId: string): string[] {
   return names;
 }
 
-const profiles = new WeakMap<Raw, Json>();
+const PROFILE = { publicId: upTo(50), displayName: upTo(80), name: upTo(80), phone: upTo(50) };
+const profiles = new WeakMap<Raw, Taken<typeof PROFILE>>();
 
 /** The few fields by which a user is found who has a backup and never registered. */
-export function profileOf(slot: UserSlot): Json {
-  const text = slot.collections.get("myProfile");
-  if (!text) return {};
-  let profile = profiles.get(text);
-  if (!profile) {
-    const { publicId, displayName, name, phone } = Object(JSON.parse(text.toString()));
-    profile = { publicId, displayName, name, phone };
-    profiles.set(text, profile);
-  }
-  return isObject(profile) ? profile : {};
+export function profileOf(slot: UserSlot): Partial<Taken<typeof PROFILE>> {
+  const stored = slot.collections.get("myProfile");
+  if (!stored) return {};
+  let profile = profiles.get(stored);
+  if (!profile) profiles.set(stored, (profile = take(PROFILE, JSON.parse(stored.toString()))));
+  return profile;
 }

@@ -13,7 +13,8 @@ export class Table<T extends object> {
 
   constructor(
     readonly name: string,
-    private readonly note: (change: Change) => void,
+    /** Hears of each change before it is made, with the way back. */
+    private readonly note: (change: Change, undo?: () => void) => void,
     /** The texts under which `under` finds a row. */
     private readonly groups?: (row: T, key: string) => readonly string[],
   ) {}
@@ -36,24 +37,47 @@ export class Table<T extends object> {
 
   under = (group: string): readonly T[] => this.keysUnder(group).map((key) => this.#rows.get(key)!);
 
+  countUnder = (group: string): number => this.#groups.get(group)?.size ?? 0;
+
   /** Adds a row, or lays the fields over the row that is there; an object held as a Map is added to. */
   set(key: string, patch: Partial<T>): T {
-    const row = this.restore(key, patch);
-    this.note([this.name, key, patch]);
-    return row;
+    const known = this.#rows.get(key);
+    const before = known && copyOf(known);
+    this.note([this.name, key, patch], () => {
+      if (!before) return void this.restore(key, null);
+      for (const field in known) delete known[field];
+      this.restore(key, before);
+    });
+    return this.restore(key, patch);
   }
 
   remove(keys: Iterable<string>): void {
-    for (const key of keys) {
-      if (!this.#rows.has(key)) continue;
+    const gone = [...new Set(keys)].filter((key) => this.#rows.has(key));
+    if (!gone.length) return;
+    const before = new Map(this.#rows);
+    const undo = () => {
+      this.#rows = before;
+      this.#list = null;
+      this.revision++;
+      this.removals++;
+      this.#groups.clear();
+      this.#groupsOf.clear();
+      for (const [key, row] of before) if (this.groups) this.#regroup(key, this.groups(row, key));
+    };
+    for (const key of gone) {
+      this.note([this.name, key, null], key === gone[0] ? undo : undefined);
       this.restore(key, null);
-      this.note([this.name, key, null]);
     }
   }
 
   /** With more rows than `most`, only the newest `kept` stay. */
   cap(most: number, kept: number): void {
     if (this.#rows.size > most) this.remove([...this.#rows.keys()].slice(0, -kept));
+  }
+
+  /** As `cap`, for the rows under a text; some more stay until there are enough to be taken out together. */
+  capUnder(group: string, kept: number): void {
+    if (this.countUnder(group) > kept * 1.2) this.remove(this.keysUnder(group).slice(0, -kept));
   }
 
   /** A change that the data file holds already. */
@@ -109,3 +133,8 @@ function overlay<T extends object>(row: T, patch: Partial<T>): T {
   }
   return row;
 }
+
+const copyOf = <T extends object>(row: T): T =>
+  Object.fromEntries(
+    Object.entries(row).map(([field, value]) => [field, value instanceof Map ? new Map(value) : value]),
+  ) as T;

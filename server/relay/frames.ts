@@ -1,6 +1,7 @@
 import { randomUUID } from "node:crypto";
-import { keptContent, textOf } from "../../public/common/chat-content.ts";
-import type { Json } from "../../public/common/json.ts";
+import { keptContent } from "../../public/common/chat-content.ts";
+import type { Taken } from "../fields.ts";
+import type { FRAMES } from "../takes.ts";
 import type { StoredMessage } from "./history.ts";
 
 export interface Sender {
@@ -10,14 +11,14 @@ export interface Sender {
 }
 
 /** The frame that is kept, forwarded and replayed, made from what the sender's client sent. */
-export const storedMessage = (frame: Json, sender: Sender): StoredMessage => ({
+export const storedMessage = (frame: Taken<typeof FRAMES.msg>, sender: Sender): StoredMessage => ({
   type: "msg",
-  id: textOf(frame.id) || randomUUID(),
+  id: frame.id || randomUUID(),
   from: sender.id,
   fromName: sender.name,
   fromAvatar: sender.avatar,
-  to: textOf(frame.to),
-  msgType: textOf(frame.msgType, 30) || "text",
+  to: frame.to,
+  msgType: frame.msgType || "text",
   ...keptContent(frame),
   at: frame.at || new Date().toISOString(),
 });

@@ -13,7 +13,7 @@ import {
 import type { KeptContent } from "../../public/common/chat-content.ts";
 import { isObject } from "../../public/common/json.ts";
 import { replaceFile, setAside } from "../json-file.ts";
-import { appendJsonLine, readJsonLines } from "../json-lines.ts";
+import { appendJsonLine, linesOf, readJsonLines } from "../json-lines.ts";
 
 /** A message as it is kept, forwarded and replayed. */
 export interface StoredMessage extends KeptContent {
@@ -38,12 +38,15 @@ export interface History {
   add(message: StoredMessage): void;
   /** Whether a message of this sender and id is among them. */
   holds(message: StoredMessage): boolean;
+  /** How many characters of files the messages of this sender hold. */
+  filesOf(sender: string): number;
   /** Puts other values into a stored message. */
   change(message: StoredMessage, values: Partial<StoredMessage>): void;
 }
 
 const START = '"messages":[';
 const END = "\n]}";
+const BLANK = 32;
 /** Blanks that the file may hold beside its messages before it is written anew. */
 const SPARE_BYTES = 65_536;
 /** Up to this size the file is written whole for a changed message. */
@@ -69,6 +72,13 @@ export function openHistory(file: string, limit: number): History {
   let dropped = 0;
   const keyOf = ({ from, id }: StoredMessage) => JSON.stringify([from, id]);
   const held = new Set(messages.map(keyOf));
+  const files = new Map<string, number>();
+  const countFile = ({ from, fileData }: Partial<StoredMessage>, sign: 1 | -1 = 1) => {
+    const left = (files.get(from!) ?? 0) + sign * (fileData?.length ?? 0);
+    if (left) files.set(from!, left);
+    else files.delete(from!);
+  };
+  for (const message of messages) countFile(message);
   /** How many bytes each message's line takes. */
   let sizes: number[] = [];
   /** Where the first message that counts begins. */
@@ -127,11 +137,15 @@ export function openHistory(file: string, limit: number): History {
       if (!writeAtEnd(message)) writeWhole([...messages, message].slice(-limit));
       messages.push(message);
       held.add(keyOf(message));
+      countFile(message);
       if (messages.length <= limit) return;
-      held.delete(keyOf(messages.shift()!));
+      const oldest = messages.shift()!;
+      held.delete(keyOf(oldest));
+      countFile(oldest, -1);
       dropped++;
     },
     holds: (message) => held.has(keyOf(message)),
+    filesOf: (sender) => files.get(sender) ?? 0,
     change(message, values) {
       const changes = existsSync(log) ? statSync(log).size : 0;
       if (left.size > SMALL && changes < left.size / 2) {
@@ -140,7 +154,9 @@ export function openHistory(file: string, limit: number): History {
         const changed = { ...message, ...values };
         writeWhole(messages.map((other) => (other === message ? changed : other)));
       }
+      countFile(message, -1);
       Object.assign(message, values);
+      countFile(message);
     },
   };
 }
@@ -160,18 +176,18 @@ interface Content {
 
 function load(file: string): Content {
   if (!existsSync(file)) return { messages: [], others: {} };
-  const bytes = readFileSync(file);
   // nobody but the relay writes a file that is longer than a string can be
-  if (bytes.length > constants.MAX_STRING_LENGTH) return readableLines(bytes);
-  const content = parse(bytes.toString());
+  if (statSync(file).size > constants.MAX_STRING_LENGTH) return readableLines(file);
+  const content = parse(readFileSync(file));
   if (content) return content;
+  const lines = readableLines(file);
   setAside(file);
-  return readableLines(bytes);
+  return lines;
 }
 
-function parse(text: string): Content | null {
+function parse(text: string | Buffer): Content | null {
   try {
-    const content: unknown = JSON.parse(text);
+    const content: unknown = JSON.parse(text.toString());
     if (!isObject(content) || Array.isArray(content)) return null;
     const { messages = [], ...others } = content;
     return Array.isArray(messages) ? { messages: messages.filter(isMessage), others } : null;
@@ -181,15 +197,14 @@ function parse(text: string): Content | null {
 }
 
 /** What a machine that stopped in the middle of a write has left. */
-function readableLines(bytes: Buffer): Content {
+function readableLines(file: string): Content {
   let others: Content["others"] | undefined;
   const messages: StoredMessage[] = [];
-  for (let at = 0, end: number; at < bytes.length; at = end + 1) {
-    end = bytes.indexOf("\n", at);
-    if (end < 0) end = bytes.length;
-    const line = bytes.toString("utf8", at, end);
-    if (others) messages.push(...(parse(`{${START}${line.replace(/,\s*$/, "")}]}`)?.messages ?? []));
-    else others = parse(`${line}]}`)?.others ?? {};
+  for (const bytes of linesOf(file)) {
+    // the blanks in the place of older messages may be longer than a string
+    const line = bytes.toString("utf8", 0, bytes.findLastIndex((byte) => byte !== BLANK) + 1);
+    if (!others) others = parse(`${line}]}`)?.others ?? {};
+    else messages.push(...(parse(`{${START}${line.replace(/,$/, "")}]}`)?.messages ?? []));
   }
   return { messages, others: others ?? {} };
 }

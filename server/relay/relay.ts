@@ -1,8 +1,10 @@
 import type { AddressInfo } from "node:net";
 import { WebSocket, WebSocketServer } from "ws";
-import { FIELDS, textOf, WITHDRAWN } from "../../public/common/chat-content.ts";
-import { isObject, type Json } from "../../public/common/json.ts";
+import { FIELDS, text, WITHDRAWN } from "../../public/common/chat-content.ts";
+import { isObject } from "../../public/common/json.ts";
+import { Refusal, type Taken, take } from "../fields.ts";
 import { isTooDeep } from "../nesting.ts";
+import { FRAMES, MOST_KEPT } from "../takes.ts";
 import { openTokens, type TokenClaims } from "../tokens.ts";
 import { type Sender, storedMessage } from "./frames.ts";
 import { openHistory } from "./history.ts";
@@ -10,6 +12,8 @@ import { openHistory } from "./history.ts";
 export interface RelayChoice {
   /** 0 takes any free port. */
   port: number;
+  /** The address that it listens on: every one of the machine, unless another is named. */
+  address?: string;
   /** The key that the account server signs session tokens with. */
   key: string;
   /** The file in which the account server names the tokens that it has ended. */
@@ -52,7 +56,7 @@ interface Registration extends Sender {
 
 /** Passes chat messages between signed-in people, keeps the latest, and tells everyone who is there. */
 export async function startRelay(choice: RelayChoice): Promise<Relay> {
-  const { port, key, file, maxMessage, historyLength } = choice;
+  const { port, address = ALL_INTERFACES, key, file, maxMessage, historyLength } = choice;
   if (!key.trim()) throw new Error("PELMARO_JWT_SECRET is empty: set it to the account server's signing key");
   const history = openHistory(file, historyLength);
   const tokens = openTokens(key, choice.endedTokens);
@@ -109,24 +113,24 @@ export async function startRelay(choice: RelayChoice): Promise<Relay> {
         return refuse(socket, "invalid message");
       }
       if (!isObject(frame) || typeof frame.type !== "string") return;
-      if (frame.type === "hello") return hello(frame);
+      if (frame.type === "hello") return hello(take(FRAMES.hello, frame));
       const sender = registered();
       if (!sender) return refuse(socket, "hello first");
       if (frame.type === "ping") send(socket, { type: "pong" });
-      else if (frame.type === "msg") pass(frame, sender);
-      else if (frame.type === "delete" || frame.type === "edit") amend(frame, sender);
+      else if (frame.type === "msg") pass(take(FRAMES.msg, frame), sender);
+      else if (frame.type === "delete") withdraw(take(FRAMES.delete, frame), sender);
+      else if (frame.type === "edit") edit(take(FRAMES.edit, frame), sender);
     };
 
-    const hello = (frame: Json) => {
-      const claims = tokens.read(frame.token);
-      const id = textOf(claims?.sub);
+    const hello = ({ token, userId, name, avatar }: Taken<typeof FRAMES.hello>) => {
+      const claims = tokens.read(token);
+      const id = text(claims?.sub);
       if (!claims || !id) return sendAway(socket);
-      const claimed = textOf(frame.userId);
-      if (claimed && claimed !== id) return socket.close(1008, "identity mismatch");
+      if (userId && userId !== id) return socket.close(1008, "identity mismatch");
       if (identity !== id) leave();
       const older = people.get(id);
       identity = id;
-      const sender = { id, name: textOf(frame.name, 100) || id, avatar: textOf(frame.avatar, 500) };
+      const sender = { id, name: name || id, avatar };
       send(socket, { type: "welcome", userId: id });
       if (older?.socket === socket) Object.assign(older, sender, { claims });
       else {
@@ -144,6 +148,7 @@ export async function startRelay(choice: RelayChoice): Promise<Relay> {
         // the library's own default
         handle(data as Buffer);
       } catch (error) {
+        if (error instanceof Refusal) return refuse(socket, "invalid message");
         console.error("A chat message could not be handled:", error);
         refuse(socket, "message not handled");
       }
@@ -163,10 +168,13 @@ export async function startRelay(choice: RelayChoice): Promise<Relay> {
     return dropped + at;
   };
 
-  const pass = (frame: Json, sender: Registration) => {
+  const pass = (frame: Taken<typeof FRAMES.msg>, sender: Registration) => {
     const message = storedMessage(frame, sender);
     if (!message.to) return refuse(sender.socket, "recipient required");
-    if (message.fileData.length > Math.min(maxMessage, MAX_FILE)) {
+    const { length } = message.fileData;
+    const mayFollow = MOST_KEPT.relayedFiles - history.filesOf(sender.id);
+    // the phone then sends the message without its file, and that another way
+    if (length && length > Math.min(maxMessage, MAX_FILE, mayFollow)) {
       return refuse(sender.socket, "file payload too large");
     }
     // sent anew when its ack was lost
@@ -177,21 +185,26 @@ export async function startRelay(choice: RelayChoice): Promise<Relay> {
     if (recipient) deliver(recipient);
   };
 
-  /** Withdraws or edits one of the sender's own messages. */
-  const amend = (frame: Json, sender: Registration) => {
-    const id = textOf(frame.id);
-    const to = textOf(frame.to);
-    const message = history.messages.find((message) => message.id === id && message.from === sender.id);
-    if (!to || !id || !message) return;
-    const forwarded = JSON.stringify({ ...frame, id, from: sender.id });
-    if (frame.type === "delete") history.change(message, WITHDRAWN);
-    else if (message.deletedForAll) return;
-    else history.change(message, { text: FIELDS.text.keep(frame.text), edited: true });
-    send(personOf(to)?.socket, forwarded);
+  /** One of the sender's own messages that the history holds; nobody changes another's. */
+  const ownMessage = (id: string, sender: Registration) =>
+    id ? history.messages.find((message) => message.id === id && message.from === sender.id) : undefined;
+
+  const withdraw = (frame: Taken<typeof FRAMES.delete>, sender: Registration) => {
+    const message = frame.to && ownMessage(frame.id, sender);
+    if (!message) return;
+    history.change(message, WITHDRAWN);
+    send(personOf(frame.to)?.socket, { type: "delete", ...frame, from: sender.id });
+  };
+
+  const edit = (frame: Taken<typeof FRAMES.edit>, sender: Registration) => {
+    const message = frame.to && ownMessage(frame.id, sender);
+    if (!message || message.deletedForAll) return;
+    history.change(message, { text: FIELDS.text.keep(frame.text), edited: true });
+    send(personOf(frame.to)?.socket, { type: "edit", ...frame, from: sender.id });
   };
 
   const server = new WebSocketServer({
-    host: ALL_INTERFACES,
+    host: address,
     port,
     maxPayload: maxMessage + ANSWERED_BYTES,
   });

@@ -170,3 +170,24 @@ test("a search through 3,000 items answers at once", async () => {
   });
   assert.ok(spent[0]! > 5 && spent[0]! < 60 && spent[1]! < 1000, String(spent));
 });
+
+test("first prices go into one folder, and the list opens it", async () => {
+  const { page, dialogs, stored } = await open("category_manager", {
+    store: { wageSpace: "mine" },
+    answers: Array(3).fill("عمومی"),
+  });
+  for (const name of ["کلید", "پریز", "لوستر"]) {
+    await tap(page, "new-item");
+    await page.fill("#itemName", name);
+    await page.click("#saveItem");
+    await page.getByText(name, { exact: true }).waitFor();
+    // the next one begins at the top again
+    await tap(page, "go-up");
+  }
+  assert.equal(dialogs.length, 3);
+  const folders = await stored<CatalogFolder[]>("userCategories");
+  assert.deepEqual(
+    folders.map(({ name, items }) => [name, items?.length]),
+    [["عمومی", 3]],
+  );
+});

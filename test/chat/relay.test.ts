@@ -1,10 +1,13 @@
 import assert from "node:assert/strict";
 import { spawnSync } from "node:child_process";
+import { once } from "node:events";
 import { mkdtempSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join as path } from "node:path";
 import { after, afterEach, test } from "node:test";
+import { WebSocket } from "ws";
 import { type Relay, startRelay } from "../../server/relay/relay.ts";
+import { MOST_KEPT } from "../../server/takes.ts";
 import { signToken } from "../../server/tokens.ts";
 import { connect, type Frame, join, KEY, tokenOf } from "./relay-people.ts";
 
@@ -304,7 +307,7 @@ test("who reads nothing costs no memory, and gets everything once he reads", asy
   lazy.socket.on("error", () => {});
   lazy.socket.pause();
   reza.send({ type: "msg", id: "m", to: "lazy" });
-  for (let n = 0; n < 30; n++) reza.send({ type: "edit", id: "m", to: "lazy", more: fileData });
+  for (let n = 0; n < 100; n++) reza.send({ type: "edit", id: "m", to: "lazy", text: fileData });
   reza.send({ type: "ping" });
   await reza.take({ type: "pong" });
   lazy.socket.resume();
@@ -317,6 +320,37 @@ test("who reads nothing costs no memory, and gets everything once he reads", asy
   const again = await join(await start({ sameFile: true }), "sara");
   assert.equal((await again.take({ id: "m18" })).fileData, "");
   assert.equal((await again.take({ id: "m19" })).text, "better");
+});
+
+test("who has filled his share of the history with files goes on without them", async (t) => {
+  const { relayedFiles } = MOST_KEPT;
+  t.after(() => Object.assign(MOST_KEPT, { relayedFiles }));
+  Object.assign(MOST_KEPT, { relayedFiles: 1500 });
+  const port = await start({ historyLength: 3 });
+  const [ali, sara] = [await join(port, "ali"), await join(port, "sara")];
+  const send = async (who: typeof ali, id: string, length: number, answer: string) => {
+    who.send({ type: "msg", id, to: "reza", fileData: "x".repeat(length) });
+    await who.take({ type: answer });
+  };
+  await send(ali, "a", 1000, "ack");
+  await send(ali, "b", 1000, "error");
+  await send(ali, "b", 0, "ack");
+  await send(sara, "c", 1000, "ack");
+  ali.send({ type: "delete", id: "a", to: "reza" });
+  await send(ali, "d", 1000, "ack");
+  await send(ali, "e", 1000, "error");
+  for (const id of ["f", "g", "h"]) await send(sara, id, 0, "ack");
+  await send(ali, "i", 1000, "ack");
+});
+
+test("a relay for this machine alone listens on no other address", async () => {
+  file = path(folder, "own.json");
+  const choice = { port: 0, key: KEY, file, maxMessage: 2000, historyLength: 10 };
+  running.push(await startRelay({ ...choice, address: "127.0.0.1" }));
+  await join(running[0]!.port, "ali");
+  const other = new WebSocket(`ws://127.0.0.2:${running[0]!.port}`);
+  const [error] = await once(other, "error");
+  assert.equal(error.code, "ECONNREFUSED");
 });
 
 test("a message that cannot be written is neither acknowledged nor passed on", async () => {

@@ -1,7 +1,7 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import type { Page } from "playwright-core";
-import { type OpenPage, open, useBrowser } from "../browser.ts";
+import { type OpenPage, open, until, useBrowser } from "../browser.ts";
 import { load } from "../media/modules.ts";
 import { tokenFor } from "../online/server.ts";
 
@@ -213,5 +213,31 @@ test("a post made and shared without a network goes out from the home screen onc
   await page.goto(page.url().replace("portfolio", "app"));
   await published;
   assert.match(decodeURIComponent((await sent).url()), /to=ALI123.*پست از رضا: تابلو برق/);
+  errors.length = 0;
+});
+
+test("a post deleted without a network goes from the server with the home screen, and counts as unsent until then", async () => {
+  const { page, dialogs, errors, stored } = await open("app", {
+    store: { ...phoneOf("u1", "رضا"), myProfile: { userId: "u1", loggedIn: true } },
+    answers: [false],
+  });
+  await page.route(/feed\/posts/, (route) => route.abort());
+  await page.evaluate(() => localStorage.setItem("deletedPosts", '[{"id":"srv1"}]'));
+  await page.reload();
+  await page.click("#menuButton");
+  await page.getByText("خروج از حساب کاربری").click();
+  const question = page.locator("#leaveAccount");
+  await question.getByText("حذف نمونه کارها").waitFor();
+  await question.getByRole("button", { name: "خروج", exact: true }).click();
+  await until(() => dialogs.length);
+  assert.match(dialogs[0]!, /به سرور نرسید/);
+
+  await page.unroute(/feed\/posts/);
+  const asked = page.waitForRequest(
+    (request) => request.method() === "DELETE" && /srv1$/.test(request.url()),
+  );
+  await page.reload();
+  await asked;
+  await until(async () => (await stored("deletedPosts"))[0]?.sent);
   errors.length = 0;
 });

@@ -83,6 +83,7 @@ test("the audit names each faulty row and each repeated id", () => {
 });
 
 test("the queue sends one by one, once, and keeps what was not taken and what came meanwhile", async (t) => {
+  seed({ pelmaro_session: { token: "t" } });
   for (const id of ["a", "b", "c"])
     PelmaroSync.enqueue({ id, type: "delete", collection: "jobs", recordId: id });
   const sent: string[] = [];

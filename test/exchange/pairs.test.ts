@@ -4,19 +4,29 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { after, test } from "node:test";
 import { openTeams } from "../../host/accounts/teams.ts";
+import { LATER_KEYS, SLOT_KEYS } from "../../public/common/backup-keys.ts";
 import type { Json } from "../../public/common/json.ts";
 import type { Customer, Job, Worker } from "../../public/common/records.ts";
 import { AppDB } from "../../public/core/db.ts";
 import { changeJob } from "../../public/core/jobs/change.ts";
 import { logDay } from "../../public/core/jobs/day-log.ts";
 import { Accounting } from "../../public/core/ledger/accounting.ts";
+import { shareOf } from "../../public/core/ledger/share-out.ts";
 import { pullBackup, pushBackup } from "../../public/core/online/backup.ts";
-import { editPayment, savePayment } from "../../public/core/receipts.ts";
+import { editPayment, invoicePaidDisc, savePayment } from "../../public/core/receipts.ts";
 import { enterWorkshop, exchange } from "../../public/core/social/team-exchange.ts";
 import { hasExchanged } from "../../public/core/social/team-state.ts";
 import { AppTrash } from "../../public/core/trash/trash.ts";
+import { accountOf } from "../../public/core/workers/account.ts";
+import { saveWorkSettings } from "../../public/core/workers/another-day.ts";
 import { plainDay, removeDayOf, storeDay } from "../../public/core/workers/days.ts";
-import { addBonusOrPenalty, payWorker, removeMoney } from "../../public/core/workers/payments.ts";
+import {
+  addBonusOrPenalty,
+  editPayment as editWorkerPayment,
+  payWorker,
+  removeMoney,
+} from "../../public/core/workers/payments.ts";
+import { workSettings } from "../../public/core/workers/work-settings.ts";
 import { generator } from "../random.ts";
 import { phone, seed } from "../store.ts";
 
@@ -24,6 +34,12 @@ import { phone, seed } from "../store.ts";
 const PAIRS = Number(process.env.PAIRS ?? 25);
 const ONLY = process.env.PAIR;
 const STEPS = 30;
+
+/** Ids are made of the time and of chance: a pair has the same ones each time, and no step the time of another. */
+const [clock, chance] = [Date.now, Math.random];
+let time = 0;
+after(() => Object.assign(Date, { now: clock }));
+after(() => Object.assign(Math, { random: chance }));
 
 const folder = mkdtempSync(join(tmpdir(), "pairs-"));
 after(() => rmSync(folder, { recursive: true, force: true }));
@@ -36,36 +52,36 @@ interface Pair {
   exchange(): Promise<unknown>;
 }
 
-const ways: Record<string, () => Pair> = { workshop, "backup slot": slot };
+const ways: Record<string, () => Pair> = {
+  workshop,
+  "backup slot": () => slot(),
+  // both have exchanged for long before the server keeps what workers worked and were paid
+  "backup slot of an earlier version, which is updated": () => slot(6),
+};
+
+const kinds: Record<string, (pair: Pair, number: number, log: string[]) => Promise<void>> = {
+  "whatever two phones do, they end alike and lose nothing": play,
+  "whatever two phones bill and receive, customers owe all of it once": bill,
+};
 
 for (const [way, begin] of Object.entries(ways)) {
-  test(`whatever two phones do between exchanges by ${way}, they end alike and lose nothing`, async () => {
-    const numbers = ONLY ? [Number(ONLY)] : Array.from({ length: PAIRS }, (_, i) => i + 1);
-    for (const number of numbers) {
-      const log: string[] = [];
-      try {
-        await play(begin(), number, log, way === "workshop");
-      } catch (error) {
-        console.error(`${way} ${number}\n${log.join("\n")}`);
-        throw error;
+  for (const [what, run] of Object.entries(kinds)) {
+    test(`${what}; between exchanges by ${way}`, async () => {
+      const numbers = ONLY ? [Number(ONLY)] : Array.from({ length: PAIRS }, (_, i) => i + 1);
+      for (const number of numbers) {
+        const log: string[] = [];
+        time = 1_750_000_000_000;
+        Date.now = () => time;
+        Math.random = generator(number + 1_000_000);
+        try {
+          await run(begin(), number, log);
+        } catch (error) {
+          console.error(`${way} ${number}\n${log.join("\n")}`);
+          throw error;
+        }
       }
-    }
-  });
-}
-
-for (const [way, begin] of Object.entries(ways)) {
-  test(`whatever two phones bill and receive between exchanges by ${way}, customers owe all of it once`, async () => {
-    const numbers = ONLY ? [Number(ONLY)] : Array.from({ length: PAIRS }, (_, i) => i + 1);
-    for (const number of numbers) {
-      const log: string[] = [];
-      try {
-        await bill(begin(), number, log);
-      } catch (error) {
-        console.error(`${way} ${number}\n${log.join("\n")}`);
-        throw error;
-      }
-    }
-  });
+    });
+  }
 }
 
 /** Beside the phones a paper says who has what work, at which price, what was billed for it, and what came in. */
@@ -141,6 +157,7 @@ async function bill(pair: Pair, number: number, log: string[]): Promise<void> {
   for (let step = 0; step < STEPS; step++) {
     name = below(2) ? "a" : "b";
     pair.take(name);
+    time += 1000;
     if (!below(5)) {
       log.push(`${name} exchange`);
       await pair.exchange();
@@ -166,7 +183,7 @@ async function bill(pair: Pair, number: number, log: string[]): Promise<void> {
   assert.deepEqual(ends[0]!.owed, onPaper);
 }
 
-async function play(pair: Pair, number: number, log: string[], sharesDays: boolean): Promise<void> {
+async function play(pair: Pair, number: number, log: string[]): Promise<void> {
   const random = generator(number);
   const below = (n: number) => Math.floor(random() * n);
   const pick = <T>(list: readonly T[]): T | undefined => list[below(list.length)];
@@ -177,6 +194,7 @@ async function play(pair: Pair, number: number, log: string[], sharesDays: boole
   const deleted = new Set<string>();
 
   const [customers, jobs] = [() => AppDB.list("customers"), () => AppDB.list("jobs")];
+  const invoices = () => AppDB.list("savedInvoices");
   const workers = () => AppDB.list("workers");
   const write = (key: "customers" | "workers", id = "") => {
     const field = name === "a" ? "note" : "role";
@@ -189,7 +207,16 @@ async function play(pair: Pair, number: number, log: string[], sharesDays: boole
 
   const operations: Record<string, () => unknown> = {
     newCustomer: () => AppDB.append("customers", { id: `c${++made}`, name: `c${made}`, phone: "" }),
-    newWorker: () => AppDB.append("workers", { id: `w${++made}`, name: `w${made}`, wage: 100 }),
+    newWorker: () =>
+      AppDB.append("workers", {
+        ...{ id: `w${++made}`, name: `w${made}`, wage: 100 },
+        workSettings: workSettings(),
+      }),
+    anotherDay: () =>
+      saveWorkSettings(
+        { standardDayHours: 6 + below(4), otMode: "daily", otHourlyRate: 0 },
+        below(2) ? "now" : "start",
+      ),
     newJob: () => {
       const id = `j${++made}`;
       const job: Job = {
@@ -239,6 +266,12 @@ async function play(pair: Pair, number: number, log: string[], sharesDays: boole
       const paid = worker && pick(AppDB.list(`workerPayments_${worker.id}`));
       if (paid) removeMoney("payments", worker, paid.id);
     },
+    editPaidWorker: () => {
+      const worker = pick(workers());
+      const paid = worker && pick(AppDB.list(`workerPayments_${worker.id}`));
+      if (paid) editWorkerPayment(worker, paid.id, { amount: 100 * (1 + below(5)), note: "", date: date() });
+    },
+    emptyTrash: () => AppTrash.hardRemove(pick(AppTrash.list())?.id ?? ""),
     pay: () => {
       const job = pick(jobs().filter(({ customerId }) => customers().some(({ id }) => id === customerId)));
       const amount = 100 * (1 + below(9));
@@ -252,18 +285,57 @@ async function play(pair: Pair, number: number, log: string[], sharesDays: boole
       const change = { amount: 100 * (1 + below(9)), date: date(), method: "card", note: "" };
       if (payment) editPayment(payment.id, change);
     },
+    newInvoice: () => {
+      const job = below(4) ? pick(jobs()) : undefined;
+      const customerId = job?.customerId || pick(customers())?.id || "";
+      const id = `i${++made}`;
+      const invoice = {
+        id,
+        number: made,
+        customerId,
+        date: date(),
+        total: 100 * (1 + below(9)),
+        jobId: job?.id,
+      };
+      Accounting.saveInvoice(invoice, pick(["add", "replace", "keep"] as const));
+    },
+    editInvoice: () => {
+      const invoice = pick(invoices());
+      if (invoice) Accounting.saveInvoice({ ...invoice, total: 100 * (1 + below(9)) });
+    },
+    linkInvoice: () => {
+      const [invoice, job] = [pick(invoices()), pick(jobs())];
+      if (invoice && job)
+        Accounting.linkInvoiceByChoice(invoice.id, job.id, pick(["add", "replace", "keep"] as const)!);
+    },
+    payInvoice: () => {
+      const invoice = pick(invoices());
+      const remain = invoice ? invoicePaidDisc(invoice).remain : 0;
+      const customerId = invoice ? Accounting.invoiceOwner(invoice) : "";
+      if (!invoice || !remain || !AppDB.findById("customers", customerId)) return;
+      const share = shareOf("invoice", invoice.id, remain, 100 * (1 + below(9)));
+      const receipt = { amount: share.amount, date: date(), method: "cash", note: "" };
+      savePayment({ ...receipt, customerId, allocations: [share] });
+    },
+    deleteInvoice: () => AppTrash.softDeleteInvoice(pick(invoices())),
     deleteCustomer: () => AppTrash.softDeleteCustomer(pick(customers())),
     deleteJob: () => AppTrash.softDeleteJob(pick(jobs())),
     deletePayment: () => AppTrash.softDeletePayment(pick(AppDB.list("payments"))),
-    // his days are in no slot: with them he stays on the phone that has them
-    deleteWorker: () => sharesDays && AppTrash.softDeleteWorker(pick(workers())),
+    deleteWorker: () => AppTrash.softDeleteWorker(pick(workers())),
     restore: () => AppTrash.restore(pick(AppTrash.list())?.id ?? ""),
   };
 
-  const recordIds = () =>
-    (["customers", "jobs", "workers", "payments"] as const).flatMap((key) =>
+  // a day that both phones have logged is one: it is known by its date
+  const ofWorker = ({ id }: Worker) => [
+    ...new Set(AppDB.list(`workerAttendance_${id}`).map((day) => `${id}/days/${day.date}`)),
+    ...AppDB.list(`workerPayments_${id}`).map((paid) => `${id}/payments/${paid.id}`),
+  ];
+  const recordIds = () => [
+    ...(["customers", "jobs", "savedInvoices", "workers", "payments"] as const).flatMap((key) =>
       AppDB.list(key).map(({ id }) => `${key}/${id}`),
-    );
+    ),
+    ...workers().flatMap(ofWorker),
+  ];
   pair.take("a");
   for (let i = 0; i < 3; i++) for (const one of ["newCustomer", "newJob", "newWorker"]) operations[one]!();
   await pair.exchange();
@@ -273,6 +345,7 @@ async function play(pair: Pair, number: number, log: string[], sharesDays: boole
   for (let step = 0; step < STEPS; step++) {
     name = below(2) ? "a" : "b";
     pair.take(name);
+    time += 1000;
     if (!below(5)) {
       log.push(`${name} exchange`);
       await pair.exchange();
@@ -290,13 +363,13 @@ async function play(pair: Pair, number: number, log: string[], sharesDays: boole
     ];
     log.push(`${name} ${does} ${changes.join(" ")}`);
   }
-  for (const one of ["a", "b", "a", "b", "a", "b"] as const) {
+  for (const one of ["a", "b", "a", "b", "a", "b", "a", "b"] as const) {
     pair.take(one);
     await pair.exchange();
   }
   const ends = (["a", "b"] as const).map((one) => {
     pair.take(one);
-    return stateOf(sharesDays);
+    return stateOf();
   });
   assert.deepEqual(ends[0], ends[1]);
 
@@ -316,11 +389,7 @@ async function play(pair: Pair, number: number, log: string[], sharesDays: boole
     amounts.reduce<number>((total, one) => total + (one ?? 0), 0);
   for (const customer of customers() as Customer[]) {
     const isTheirs = ({ customerId }: { customerId?: string }) => customerId === customer.id;
-    const owed = sum(
-      jobs()
-        .filter(isTheirs)
-        .map(({ amount }) => amount),
-    );
+    const owed = Accounting.expectedChargeFromDocuments(customer);
     const paid = sum(
       AppDB.list("payments")
         .filter(isTheirs)
@@ -328,7 +397,6 @@ async function play(pair: Pair, number: number, log: string[], sharesDays: boole
     );
     assert.equal(Accounting.quickCustomerNet(customer), owed - paid, `account of ${customer.id}`);
   }
-  if (!sharesDays) return;
   for (const { id } of workers()) {
     const paid = sum(AppDB.list(`workerPayments_${id}`).map(({ amount }) => amount));
     const isPay = (row: { type: string; voided?: boolean; workerId?: string }) =>
@@ -346,24 +414,26 @@ async function play(pair: Pair, number: number, log: string[], sharesDays: boole
 }
 
 /** All that both phones must agree on, whatever the order. */
-function stateOf(withDays: boolean): unknown {
+function stateOf(): unknown {
   const byId = (rows: readonly object[]) =>
     Object.fromEntries(
       (rows as Json[])
         .map((row): [string, unknown] => [String(row.id), ordered(row)])
         .sort(([a], [b]) => (a < b ? -1 : 1)),
     );
-  const keys = ["customers", "jobs", "payments", "workers", "ledger"] as const;
+  const keys = ["customers", "jobs", "savedInvoices", "payments", "workers", "ledger"] as const;
   const held = ["Attendance", "Payments", "Bonuses", "Penalties"] as const;
   return {
     ...Object.fromEntries(keys.map((key) => [key, byId(AppDB.list(key))])),
-    ...(withDays &&
-      Object.fromEntries(
-        AppDB.list("workers").map(({ id }) => [
-          id,
-          held.map((kind) => byId(AppDB.anyList(`worker${kind}_${id}`) as object[])),
-        ]),
-      )),
+    ...Object.fromEntries(
+      AppDB.list("workers").map((worker) => [
+        worker.id,
+        [
+          accountOf(worker),
+          ...held.map((kind) => byId(AppDB.anyList(`worker${kind}_${worker.id}`) as object[])),
+        ],
+      ]),
+    ),
   };
 }
 
@@ -393,7 +463,7 @@ function stores(start: (name: Name) => Json): (name: Name) => void {
 const session = (id: string) => ({ pelmaro_session: { token: "t", user: { id } }, ledgerVersion: 3 });
 
 function workshop(): Pair {
-  const teams = openTeams(folder);
+  const teams = openTeams(mkdtempSync(join(folder, "teams-")));
   const team = teams.create("u_a", "").id;
   teams.join("u_b", teams.mine("u_a").find(({ id }) => id === team)!.inviteCode);
   let user = "";
@@ -410,26 +480,35 @@ function workshop(): Pair {
     },
     exchange: () =>
       user === "u_b" && !hasExchanged(team)
-        ? enterWorkshop(team, server, async () => {})
+        ? enterWorkshop(team, server, async () => ({ user, copy: "" }))
         : exchange(team, server),
   };
 }
 
-function slot(): Pair {
+/** The server keeps all that it can from the exchange of this number on. */
+function slot(updated = 0): Pair {
+  let exchanges = 0;
   let held = { collections: {}, at: null as string | null };
   let clock = 0;
   const server = {
-    pull: async () => structuredClone(held),
+    pull: async ({ since }: { since: string }) => {
+      const answer = { ...structuredClone(held), ...(exchanges >= updated && { keys: SLOT_KEYS }) };
+      return held.at && held.at === since ? { ...answer, collections: {} } : answer;
+    },
     async push({ since, collections }: { since: string | null; collections: Json }) {
       if (since !== held.at) throw new Error("SLOT_CHANGED");
       const at = new Date(++clock).toISOString();
-      held = structuredClone({ collections: { ...held.collections, ...collections }, at });
+      const kept = Object.entries(collections).filter(
+        ([key]) => exchanges >= updated || !LATER_KEYS.includes(key),
+      );
+      held = structuredClone({ collections: { ...held.collections, ...Object.fromEntries(kept) }, at });
       return { at };
     },
   };
   return {
     take: stores(() => session("u")),
     async exchange() {
+      exchanges++;
       await pullBackup(server);
       await pushBackup(server);
     },

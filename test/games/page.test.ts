@@ -137,3 +137,24 @@ test("a score goes to the chosen friends as a picture", async () => {
   assert.deepEqual([post.visibility, post.privateUsers, post.gameScore], ["private", ["PM-A1"], 110]);
   assert.ok(post.media[0].mediaId);
 });
+
+test("on a low screen what steers a game is in reach", async () => {
+  const { page } = await open("games");
+  await page.setViewportSize({ width: 320, height: 568 });
+  for (const [game, controls] of [
+    ["snake", ".game-pad button"],
+    ["sudoku", "[data-digit]"],
+    ["crush", ".blocks > *"],
+  ] as const) {
+    await start(page, game);
+    const hidden = await page.locator(controls).evaluateAll((all) =>
+      all.filter((control) => {
+        const { left, right, bottom } = control.getBoundingClientRect();
+        return document.elementFromPoint((left + right) / 2, bottom - 2) !== control;
+      }),
+    );
+    assert.equal(hidden.length, 0, game);
+    await page.click("#stopGame");
+    await page.click("text=خروج");
+  }
+});

@@ -117,7 +117,7 @@ test("a day shows what is dated, under way or logged on it", () => {
   const days = activityByDay(TODAY);
   const on = (day: string): DayActivityEntry[] => days.get(day) ?? [];
   assert.equal(ids(on(TODAY)), "old logged undated today");
-  assert.deepEqual(on(TODAY)[1]!.workers, ["علی", "حسن", "w9"]);
+  assert.deepEqual(on(TODAY)[1]!.workers, ["علی", "حسن", "نیروی حذفشده"]);
   assert.equal(on(TODAY)[3]!.done, true);
   assert.equal(ids(on("2025-06-03")), "old waiting");
   assert.deepEqual(

@@ -1,12 +1,15 @@
 import assert from "node:assert/strict";
 import { once } from "node:events";
-import { appendFile, mkdtemp, readFile, rm } from "node:fs/promises";
+import { appendFile, mkdtemp, readFile, rm, stat, writeFile } from "node:fs/promises";
+import { request } from "node:http";
 import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, mock, test } from "node:test";
+import { setTimeout } from "node:timers/promises";
 import express from "express";
 import { accountRoutes } from "../../host/accounts/routes.ts";
+import { MOST_KEPT } from "../../server/takes.ts";
 
 const REZA = { phone: "۰۹۱۲ ۰۰۰ ۱۰۰۱", password: "secret1", name: "رضا" };
 
@@ -38,14 +41,16 @@ async function start() {
         server.closeAllConnections();
       }),
   );
-  return async (path: string, body?: object | string, token = "") => {
-    const response = await fetch(`http://127.0.0.1:${(server.address() as AddressInfo).port}/${path}`, {
+  const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+  const ask = async (path: string, body?: object | string, token = "") => {
+    const response = await fetch(`${address}/${path}`, {
       method: body ? "POST" : "GET",
       headers: { "Content-Type": "application/json", Authorization: `Bearer ${token}` },
       body: typeof body === "string" ? body : body && JSON.stringify(body),
     });
     return { status: response.status, ...((await response.json()) as any) };
   };
+  return Object.assign(ask, { address });
 }
 
 test("an account is one phone number, however it is typed, and outlives a restart", async () => {
@@ -179,4 +184,83 @@ test("no member's record stands in the way of the others, and a broken-off write
   assert.equal((await write("b", '{"id":"b"}')).status, 200);
   ask = await start();
   assert.deepEqual(await jobs(), ["a", "odd", "b"]);
+});
+
+test("a workshop's log stays in proportion to its records, which have their allowance", async (t) => {
+  const { workshops } = MOST_KEPT;
+  t.after(() => Object.assign(MOST_KEPT, { workshops }));
+  Object.assign(MOST_KEPT, { workshops: 3_000_000 });
+  let ask = await start();
+  const { token, user } = await ask("auth/register", REZA);
+  const { team } = await ask("teams", { name: "" }, token);
+  const write = (id: string, length: number, type = "upsert") =>
+    ask(
+      `team/${team.id}/sync/operations`,
+      { type, collection: "jobs", recordId: id, data: { id, x: "x".repeat(length) } },
+      token,
+    );
+  const log = join(folder, "teams", `${team.id}.log`);
+  for (let n = 0; n < 12; n++) {
+    assert.equal((await write("a", 1_000_000 + n)).status, 200);
+    assert.ok((await stat(log).catch(() => ({ size: 0 }))).size < 4_000_000);
+  }
+  assert.equal((await write("b", 1_500_000)).status, 200);
+  const { status, message } = await write("c", 1_000_000);
+  assert.deepEqual([status, /کارگاه/.test(message)], [413, true]);
+  assert.equal((await write("b", 0, "delete")).status, 200);
+  assert.equal((await write("c", 1_000_000)).status, 200);
+
+  for (let n = 0; n < 5; n++) {
+    const data = { id: "own", x: "x".repeat(1_000_000) };
+    await ask("sync/operations", { type: "update", collection: "jobs", recordId: "own", data }, token);
+  }
+  assert.ok((await stat(join(folder, "own", `${user.id}.log`))).size < 5_000_000);
+
+  const file = join(folder, "teams", `${team.id}.json`);
+  const stored = JSON.parse(await readFile(file, "utf8"));
+  stored.collections[0].records.push(null);
+  await writeFile(file, JSON.stringify(stored));
+  await writeFile(
+    join(folder, "accounts.json"),
+    (await readFile(join(folder, "accounts.json"), "utf8")).replace("[", "[5,"),
+  );
+  ask = await start();
+  const { jobs } = (await ask(`team/${team.id}/sync/pull`, undefined, token)).collections;
+  assert.deepEqual(
+    jobs.map(({ id, x }: any) => [id, x.length]),
+    [
+      ["a", 1_000_011],
+      ["c", 1_000_000],
+    ],
+  );
+});
+
+test("who sends several large bodies at once waits for himself, and nobody else does", async () => {
+  const ask = await start();
+  const [reza, sara] = await Promise.all(
+    ["09120001001", "09120001002"].map((phone) => ask("auth/register", { ...REZA, phone })),
+  );
+  const large = { type: "update", collection: "jobs", recordId: "a", data: { x: "x".repeat(600_000) } };
+  const body = JSON.stringify(large);
+  const first = request(`${ask.address}/sync/operations`, {
+    method: "POST",
+    headers: {
+      "Content-Type": "application/json",
+      "Content-Length": body.length,
+      Authorization: `Bearer ${reza.token}`,
+    },
+  });
+  first.write(body.slice(0, 1000));
+  await setTimeout(50);
+  let isAnswered = false;
+  const second = ask("sync/operations", large, reza.token).then((answer) => {
+    isAnswered = true;
+    return answer;
+  });
+  assert.equal((await ask("sync/operations", large, sara.token)).status, 200);
+  assert.equal((await ask("teams/mine", undefined, reza.token)).status, 200);
+  await setTimeout(50);
+  assert.equal(isAnswered, false);
+  first.end(body.slice(1000));
+  assert.equal((await second).status, 200);
 });

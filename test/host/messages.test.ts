@@ -4,6 +4,9 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { after, test } from "node:test";
 import { startHost } from "../../host/server.ts";
+import { piecesOf } from "../../public/common/chat-content.ts";
+import { PelmaroSocial } from "../../public/core/social/social-net.ts";
+import { seed } from "../store.ts";
 
 const folder = await mkdtemp(join(tmpdir(), "messages-"));
 const host = await startHost({ web: folder, files: folder, data: folder, bridge: false, port: 0 });
@@ -21,20 +24,43 @@ async function ask(route: string, token = "", body?: object): Promise<any> {
   return answer.json();
 }
 
-test("a message whose answer was lost is one message, with its length or its place", async () => {
+/** Two who are friends on the server. */
+async function friends(...phones: [string, string]) {
   const [ali, sara] = await Promise.all(
-    ["ali", "sara"].map(async (name, n) => {
-      const { token } = await ask("auth/register", "", {
-        phone: `0912000100${n}`,
-        password: "secret12",
-        name,
-      });
-      const { publicId } = await ask("online/social/register", token, { name });
+    phones.map(async (phone) => {
+      const { token } = await ask("auth/register", "", { phone, password: "secret12", name: phone });
+      const { publicId } = await ask("online/social/register", token, { name: phone });
       return { token, publicId };
     }),
   );
   const { request } = await ask("online/social/friends/request", ali!.token, { toPublicId: sara!.publicId });
   await ask("online/social/friends/accept", sara!.token, { id: request.id });
+  return [ali!, sara!] as const;
+}
+
+test("a text of any length arrives whole, in as many messages as it needs", async () => {
+  const [ali, sara] = await friends("09120002001", "09120002002");
+  seed({
+    pelmaro_api_config: { baseUrl: host.address.replace("127.0.0.1", "127.1") },
+    pelmaro_session: { token: ali.token },
+  });
+  const texts = [
+    "سلام",
+    "برق ".repeat(500).trim(),
+    "سیم‌کشی ".repeat(700),
+    `${"ک".repeat(19_999)}😀 ${"€ ".repeat(9000)}`,
+  ];
+  for (const text of texts) {
+    for (const piece of piecesOf(text))
+      await PelmaroSocial.dm(sara.publicId, piece, { messageId: piece.length });
+  }
+  const { messages } = await ask(`online/social/dm?peer=${ali.publicId}`, sara.token);
+  assert.equal(messages.length, 5);
+  assert.equal(messages.map(({ text }: any) => text).join(""), texts.join(""));
+});
+
+test("a message whose answer was lost is one message, with its length or its place", async () => {
+  const [ali, sara] = await friends("09120001000", "09120001001");
   const voice = {
     type: "voice",
     fileData: "data:audio/webm;codecs=opus;base64,AAAA",
@@ -42,17 +68,17 @@ test("a message whose answer was lost is one message, with its length or its pla
     messageId: "m_1",
   };
   const place = new URLSearchParams({
-    to: sara!.publicId,
+    to: sara.publicId,
     ...{ type: "location", text: "35.7, 51.4", lat: "35.7", lng: "51.4", messageId: "m_2" },
   });
   for (let n = 0; n < 2; n++) {
-    await ask(`online/social/file?to=${sara!.publicId}`, ali!.token, voice);
-    await ask(`online/social/dm/send?${place}`, ali!.token);
+    await ask(`online/social/file?to=${sara.publicId}`, ali.token, voice);
+    await ask(`online/social/dm/send?${place}`, ali.token);
   }
   // an older phone names none
-  const text = `online/social/dm/send?to=${sara!.publicId}&text=a`;
-  for (let n = 0; n < 2; n++) await ask(text, ali!.token);
-  const { messages } = await ask(`online/social/dm?peer=${ali!.publicId}`, sara!.token);
+  const text = `online/social/dm/send?to=${sara.publicId}&text=a`;
+  for (let n = 0; n < 2; n++) await ask(text, ali.token);
+  const { messages } = await ask(`online/social/dm?peer=${ali.publicId}`, sara.token);
   assert.deepEqual(
     messages.map(({ type, duration, lat, lng }: any) => [type, duration, lat, lng]),
     [

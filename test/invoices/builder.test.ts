@@ -92,6 +92,24 @@ test("an invoice from the catalogue's rows to the customer's account", async () 
   assert.equal((await stored("invoiceSettings")).nextNum, 1003);
 });
 
+test("what the builder shows as payable is what is saved, owed and put into the job", async () => {
+  const opened = await builder({
+    query: "jobId=j1",
+    store: { invoice: [row], invoiceSettings: { roundEnabled: true, roundAmount: 5000 } },
+  });
+  const { page, stored } = opened;
+  const sums = async () => [await page.textContent("#vRound"), await page.textContent("#vPayable")];
+  assert.deepEqual(await sums(), ["۵٬۰۰۰ تومان", "۱۶۵٬۰۰۰ تومان"]);
+  await save(opened, "add");
+  assert.equal((await stored("jobs"))[0].amount, 1_665_000);
+  const [older, invoice] = await stored<Invoice[]>("savedInvoices");
+  assert.deepEqual([older?.total, invoice?.total, invoice?.roundCut], [90_000, 165_000, 5000]);
+
+  await page.evaluate(() => localStorage.setItem("editInvoiceId", "inv_9"));
+  await page.goto(page.url().replace(/[^/]*$/, "invoice_select.html?edit=1"));
+  assert.deepEqual(await sums(), ["۰ تومان", "۹۰٬۰۰۰ تومان"]);
+});
+
 test("an edit keeps what was typed while other screens are open, and never touches the new invoice's draft", async () => {
   const opened = await builder({
     query: "edit=1",

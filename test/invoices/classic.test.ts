@@ -193,6 +193,32 @@ test("party, catalogue items and units are picked; a preview leads back to the s
   assert.deepEqual(await dateAndState(), ["1", "تسویه نشده"], "days later a new invoice is unpaid");
 });
 
+test("a draft takes over a seller and a card put right in the settings, and keeps what was written on the sheet", async () => {
+  const { page } = await classic({
+    store: { invoiceSettings: { bizPhones: ["021", "026"], bizPhoneIdx: 1 } },
+  });
+  const seller = () => page.inputValue("#sellerNames input");
+  assert.deepEqual([await seller(), await page.inputValue("#sellerPhones input")], ["پلمارو", "026"]);
+  await page.fill("#payAccount", "777");
+  await page.evaluate(() => {
+    localStorage.setItem(
+      "invoiceSettings",
+      JSON.stringify({ bizName: "برق نور", payCard: "6037", payAccount: "1" }),
+    );
+  });
+  await page.reload();
+  assert.deepEqual(
+    [await seller(), await page.inputValue("#payCard"), await page.inputValue("#payAccount")],
+    ["برق نور", "6037", "777"],
+  );
+  await page.fill(".name", "کابل");
+  await page.fill("[name=price]", "1000");
+  await page.fill("#payCard", "5022");
+  await page.click("#viewBtn");
+  await page.waitForURL(/invoice_view/);
+  await page.locator("#doc", { hasText: /برق نور.*کارت: 5022\s*حساب: 777/s }).waitFor();
+});
+
 test("a draft of an older version, which lacks later fields, goes on in the modern builder", async () => {
   const { page } = await open("invoice_select", {
     store: {

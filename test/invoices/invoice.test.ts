@@ -144,6 +144,36 @@ test("after a change the rest of the record still counts: discount, tax, roundin
 });
 const sum = (lines: InvoiceLine[]) => lines.reduce((all, { count, price }) => all + count * price, 0);
 
+test("the settings round a new invoice; a saved one has the deduction that it was saved with", () => {
+  const settings = { roundEnabled: true, roundAmount: 5000, currency: "تومان" };
+  const form = (price: number, currency = "تومان") => ({
+    ...invoiceForm({ id: "" }),
+    currency,
+    items: [line(1, price)],
+  });
+  const older = invoiceRecord("old", form(1_000_000), {});
+  const rounded = invoiceRecord("new", form(1_000_000), settings);
+  const onSheet = (price: number, stored: Invoice, now: object = settings) => {
+    const sheet = classicForm(stored);
+    sheet.items[0]!.price = price;
+    return classicRecord(stored.id, sheet, now, stored);
+  };
+  const unrounded = onSheet(1_001_000, onSheet(1_001_000, older, {}), {});
+  const cases: [string, Invoice, roundCut: number, total: number][] = [
+    ["new", rounded, 5000, 995_000],
+    ["new, in rials", invoiceRecord("r", form(1_000_000, "ریال"), settings), 50_000, 950_000],
+    ["less than the deduction", invoiceRecord("s", form(3000), settings), 3000, 0],
+    ["saved before, edited", invoiceRecord("old", form(1_200_000), settings, older), 0, 1_200_000],
+    ["rounded, edited without rounding", invoiceRecord("new", form(1_200_000), {}, rounded), 5000, 1_195_000],
+    ["saved before, edited on the sheet", onSheet(1_201_000, older), 0, 1_201_000],
+    ["rounded, edited on the sheet", onSheet(1_201_000, rounded), 5000, 1_196_000],
+    ["a sheet saved before, edited", onSheet(1_202_000, unrounded), 0, 1_202_000],
+  ];
+  for (const [name, invoice, roundCut, total] of cases) {
+    assert.deepEqual([invoice.roundCut, invoice.total], [roundCut, total], name);
+  }
+});
+
 test("an edit keeps payments, pictures, dates and what it does not know", () => {
   const stored = {
     ...classic,

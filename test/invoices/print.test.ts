@@ -71,6 +71,7 @@ test("on every paper the lines lead to the sum to pay, and the settings of today
     ["tax and discount", invoiceRecord("c", { ...form, taxPercent: 9, invDiscount: 50_000 }, {}), 2],
     ["more discount than goods", invoiceRecord("d", { ...form, invDiscount: 99_000_000 }, {}), 1],
     ["a discount beyond its line", invoiceRecord("f", { ...form, items: lines.slice(1, 2) }, {}), 0],
+    ["rounded", invoiceRecord("g", { ...form, items: lines.slice(2) }, rules), 1],
     ["classic", classicRecord("e", sheet, rules), 3],
   ];
   const now = { taxEnabled: true, taxPercent: 50, roundEnabled: true, roundAmount: 500, currency: "دلار" };
@@ -192,6 +193,31 @@ test("a classic record is printed with the date, currency and buyer written on i
     "فاکتور فروش تاریخ: — وضعیت: — فروشنده: پلمارو خریدار: بدون طرف حساب # شرح تعداد فی تخفیف جمع " +
       "آیتمی ثبت نشده جمع جزء ۰ تومان قابل پرداخت ۰ تومان",
   );
+});
+
+test("on every paper stand the seller, card and account written on the sheet; the settings fill what it lacks", () => {
+  const now = {
+    bizName: "برق نور",
+    bizPhone: "021",
+    payCard: "6037",
+    payInfo: "کارت: 6037",
+    payIban: "IR55",
+  };
+  const sheet = { ...bill, sellerName: "مغازه دوم", sellerPhone: "", payCard: "5022", payAccount: "777" };
+  const cases: [name: string, invoice: Invoice, shown: RegExp, hidden: RegExp][] = [
+    ["written", sheet, /مغازه دوم.*کارت: 5022.*حساب: 777.*IR55/, /برق نور|6037/],
+    ["nothing written", bill, /برق نور.*کارت: 6037/, /پلمارو/],
+    ["written before the seller had a name", { ...bill, sellerName: "پلمارو" }, /برق نور/, /پلمارو/],
+  ];
+  for (const { id: template } of InvoiceTemplates.list()) {
+    for (const [name, invoice, shown, hidden] of cases) {
+      const text = print(invoice, { ...now, template });
+      assert.match(text, shown, `${template}, ${name}`);
+      assert.doesNotMatch(text, hidden, `${template}, ${name}`);
+    }
+    const phoneOf = (invoice: Invoice) => print(invoice, { ...now, template }).includes("021");
+    assert.equal(phoneOf(sheet), phoneOf(bill), template);
+  }
 });
 
 test("rows are shared out so that the last page has room for the sums", () => {

@@ -198,3 +198,13 @@ test("the list tells what is due and what is paid, and narrows, searches and sor
   assert.deepEqual(await shown(), ["today", "empty", "part", "settled"]);
   assert.equal((await stored("savedInvoices")).length, 4);
 });
+
+test("a plain browser prints a receipt on one strip", async () => {
+  for (const template of ["thermal80", "thermal58", "thermal_min"]) {
+    const store = { viewInvoiceId: "7", invoiceSettings: { template } };
+    const { page } = await start("invoice_view", [bill("7")], { bridge: false, store });
+    await page.locator(".inv-thermal").waitFor();
+    const paper = (await page.pdf({ preferCSSPageSize: true })).toString("latin1");
+    assert.equal(paper.match(/\/Type\s*\/Page\b/g)?.length, 1, template);
+  }
+});

@@ -1,7 +1,7 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import type { Job } from "../../public/common/records.ts";
-import { open, useBrowser } from "../browser.ts";
+import { open, until, useBrowser } from "../browser.ts";
 import { load } from "../media/modules.ts";
 
 useBrowser();
@@ -128,4 +128,22 @@ test("the profile adds and removes attachments at once", async () => {
   await profile.getByText("پیوستی ثبت نشده.").waitFor();
   assert.deepEqual(dialogs, ["این پیوست حذف شود؟"]);
   assert.deepEqual((await stored<Job[]>("jobs"))[0]?.media, []);
+});
+
+test("a broken photo file is refused, in the form and in the profile", async () => {
+  const { page, dialogs, stored } = await open("jobs", { store: { jobs: [{ id: "j", title: "سیم کشی" }] } });
+  const broken = { name: "IMG.jpg", mimeType: "image/jpeg", buffer: Buffer.from("no picture") };
+  for (const [address, button] of [
+    ["action=new", "📷 گالری"],
+    ["open=j", "📷 عکس"],
+  ] as const) {
+    dialogs.length = 0;
+    await page.goto(page.url().replace(/jobs.*/, `jobs.html?${address}`));
+    const chooser = page.waitForEvent("filechooser");
+    await page.getByText(button).click();
+    await (await chooser).setFiles(broken);
+    await until(() => dialogs.length);
+    assert.match(dialogs.join(), /^خواندن این عکس ممکن نشد/, address);
+  }
+  assert.ok(!(await stored<Job[]>("jobs"))[0]?.media?.length);
 });

@@ -67,6 +67,41 @@ test("logging a day for a second worker keeps the first, and a day left unlogged
   assert.equal(dialogs.length, 1);
 });
 
+test("a second whole day of one date is asked for, and so is taking a logged day away", async () => {
+  const other = { ...job, id: "j2", title: "تابلو برق" };
+  const { page, stored, dialogs } = await open("jobs", {
+    query: "open=j1",
+    store: {
+      workers,
+      jobs: [job, other],
+      workerAttendance_w1: [{ id: "a_1", date: "2025-06-10", dayType: "full", jobId: "j2", jobIds: ["j2"] }],
+    },
+    answers: [false, true, false, true],
+  });
+  const profile = page.locator("#jobProfile");
+  const log = profile.getByText("＋ ثبت این روز");
+  const days = async () => (await stored<unknown[]>("workerAttendance_w1")).length;
+  await log.click();
+  assert.equal(await days(), 1);
+  await log.click();
+  await profile.getByText("حسین (کامل)").waitFor();
+  assert.equal(await days(), 2);
+  // logged again, it adds nothing
+  await profile.getByPlaceholder("مثلاً سیمکشی طبقه اول").fill("طبقه اول");
+  await log.click();
+  await profile.getByText("حسین (کامل) · طبقه اول").waitFor();
+
+  const remove = page.locator("#worklogList").getByText("حذف");
+  await remove.click();
+  assert.equal(await days(), 2);
+  await remove.click();
+  await profile.getByText("هنوز روزی ثبت نشده").waitFor();
+  assert.equal(await days(), 1);
+  assert.equal(dialogs.length, 4);
+  assert.match(dialogs[0]!, /حسین: روز کامل روی «تابلو برق»/);
+  assert.match(dialogs[2]!, /حضور و حقوق این روز هم حذف میشود: حسین/);
+});
+
 test("back asks about a note that was typed before the job's status changed", async () => {
   const { page, dialogs } = await open("jobs", { query: "open=j1", store: { workers, jobs: [job] } });
   await page.fill("#worklogNote", "طبقه اول");

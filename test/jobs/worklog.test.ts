@@ -154,7 +154,7 @@ test("hours of a row: a day has those of the settings, a span may end the next d
   seed();
   const hours = (fields: object) => {
     const form = new WorklogForm();
-    return assignmentOf(worker("a"), Object.assign(form.row(worker("a")), fields), false).hours;
+    return assignmentOf(worker("a"), Object.assign(form.row(worker("a")), fields), false, form.date).hours;
   };
   assert.equal(hours({}), 8);
   assert.equal(hours({ dayType: "half" }), 4);

@@ -1,12 +1,17 @@
 import assert from "node:assert/strict";
 import { after, before, beforeEach, test } from "node:test";
+import { LATER_KEYS } from "../../public/common/backup-keys.ts";
 import type { Json } from "../../public/common/json.ts";
-import type { Customer, Job } from "../../public/common/records.ts";
+import type { Customer, Job, Worker } from "../../public/common/records.ts";
 import { AppDB } from "../../public/core/db.ts";
+import { editableSettings, saveSettings } from "../../public/core/invoices/edit-settings.ts";
+import { changeSettings, loadSettings } from "../../public/core/invoices/settings.ts";
 import { Accounting } from "../../public/core/ledger/accounting.ts";
 import { hasUnsent, pullBackup, pushBackup } from "../../public/core/online/backup.ts";
 import { savePayment } from "../../public/core/receipts.ts";
 import { AppTrash } from "../../public/core/trash/trash.ts";
+import { accountOf } from "../../public/core/workers/account.ts";
+import { editPayment, payWorker, removeMoney } from "../../public/core/workers/payments.ts";
 import { buildPayload, checkBackup, restoreBackup } from "../../public/media/full-backup.ts";
 import { seed as fill, phone as store, stored } from "../store.ts";
 import { type Pack, startPack, tokenFor } from "./server.ts";
@@ -28,18 +33,14 @@ beforeEach(() => {
 const phones = new Map<string, Record<string, string>>();
 let inUse = "";
 
+const textsOfPhone = () =>
+  Object.fromEntries(
+    Array.from({ length: store.length }, (_, i) => store.key(i)!).map((key) => [key, store.getItem(key)!]),
+  );
+
 /** Takes up a phone; a new one holds these records. */
 function take(name: string, records: Json = {}, who = user): void {
-  if (inUse)
-    phones.set(
-      inUse,
-      Object.fromEntries(
-        Array.from({ length: store.length }, (_, i) => store.key(i)!).map((key) => [
-          key,
-          store.getItem(key)!,
-        ]),
-      ),
-    );
+  if (inUse) phones.set(inUse, textsOfPhone());
   inUse = name;
   fill(phones.get(name) ?? records);
   signIn(who);
@@ -179,7 +180,8 @@ test("a customer deleted on one phone and changed on the other is there again, a
   }
 });
 
-test("an exchange that was killed before it had settled the accounts is settled by the next one", async (t) => {
+/** The accounts have to be settled after the next exchange: the customer is wanted again. */
+async function deletedThereAndPaidHere(): Promise<void> {
   take("first", { customers: [customer("c1")], ledgerVersion: 4 });
   await pushBackup(server());
   take("second");
@@ -189,6 +191,10 @@ test("an exchange that was killed before it had settled the accounts is settled 
   take("first");
   const receipt = { amount: 300, date: "2025-01-02", method: "cash", note: "", allocations: [] };
   savePayment({ ...receipt, customerId: "c1" });
+}
+
+test("an exchange that was killed before it had settled the accounts is settled by the next one", async (t) => {
+  await deletedThereAndPaidHere();
   // its last write before that
   let killed: Json = {};
   const write = store.setItem.bind(store);
@@ -310,20 +316,137 @@ test("a server that has lost its data gets it again", async () => {
   assert.equal(hasUnsent(), true);
 });
 
-test("a worker who was deleted on another phone keeps his days on this one", async () => {
-  const days = { workerAttendance_w1: [{ id: "d1" }] };
-  take("a", { workers: [{ id: "w1" }, { id: "w2" }], ...days });
+/** The road to a server that keeps no workers' records and no settings yet, and does not say what it keeps. */
+function olderServer() {
+  const { pull, push } = server();
+  const without = (collections: Json) =>
+    Object.fromEntries(Object.entries(collections).filter(([key]) => !LATER_KEYS.includes(key)));
+  return {
+    async pull(known: Record<string, string>) {
+      const { keys: _, ...answer } = await pull(known);
+      return { ...answer, collections: without(answer.collections) };
+    },
+    push: (body: { collections: Json }) => push({ ...body, collections: without(body.collections) }),
+  };
+}
+
+const day = (id: string, date: string) => ({
+  id,
+  date,
+  dayType: "full",
+  from: "08:00",
+  to: "16:00",
+  hours: 8,
+});
+const karim: Worker = { id: "w1", name: "کریم", payType: "daily", wage: 100 };
+const owedTo = (id: string) => accountOf(AppDB.findById("workers", id)!).balance;
+
+test("two phones that each kept a worker's days and pay come to one account of him once the server keeps them", async () => {
+  const old = olderServer();
+  take("a", { workers: [karim], workerAttendance_w1: [day("d1", "2025-01-01"), day("d2", "2025-01-02")] });
+  const entry = { note: "", date: "2025-01-03", receipt: null };
+  payWorker(AppDB.list("workers")[0]!, { ...entry, amount: 50 });
+  payWorker(AppDB.list("workers")[0]!, { ...entry, amount: 900 });
+  const [wrong, right] = AppDB.list("workerPayments_w1");
+  await pushBackup(old);
+  // the second phone was set up from the first one's full backup
+  const copy = textsOfPhone();
+  take("b", copy);
+  await pullBackup(old);
+  take("a");
+  removeMoney("payments", karim, wrong!.id);
+  editPayment(karim, right!.id, { amount: 60, note: "", date: entry.date });
+  await pushBackup(old);
+  take("b");
+  await pullBackup(old);
+  AppDB.setSync("workerAttendance_w1", [
+    ...[day("d3", "2025-01-03"), day("logged again", "2025-01-04")],
+    ...AppDB.list("workerAttendance_w1"),
+  ] as any);
+  payWorker(karim, { ...entry, amount: 30 });
+  await pushBackup(old);
+  take("a");
+  AppDB.setSync("workerAttendance_w1", [
+    day("d4", "2025-01-04"),
+    ...AppDB.list("workerAttendance_w1"),
+  ] as any);
+  for (const name of ["b", "a", "b", "a"]) {
+    take(name);
+    await pullBackup(server());
+    await pushBackup(server());
+  }
+  for (const name of ["a", "b"]) {
+    take(name);
+    assert.deepEqual(
+      AppDB.list("workerAttendance_w1")
+        .map(({ date }) => date)
+        .sort(),
+      [...["2025-01-01", "2025-01-02", "2025-01-03", "2025-01-04"]],
+    );
+    assert.equal(owedTo("w1"), 400 - 60 - 30, name);
+    assert.equal(hasUnsent(), false);
+  }
+});
+
+test("a phone of an earlier version that deletes a worker costs nobody his days", async () => {
+  take("a", { workers: [karim, { id: "w2", name: "علی" }], workerAttendance_w1: [day("d1", "2025-01-01")] });
+  await pushBackup(server());
+  const { push } = server();
+  await push({ collections: { workers: [] } });
+  for (const name of ["a", "b"]) {
+    take(name);
+    await pullBackup(server());
+    await pushBackup(server());
+    assert.deepEqual([ids("workers"), ids("workerAttendance_w1")], [["w1"], ["d1"]], name);
+  }
+});
+
+test("the seller's details reach the other phone, also where defaults were stored, and no other user", async () => {
+  take("a");
+  saveSettings({ ...editableSettings(), bizNames: ["برق رضا"], payCard: "6037" });
   await pushBackup(server());
   take("b");
-  await pullBackup(server());
-  AppDB.setSync("workers", []);
+  saveSettings({ ...editableSettings(), taxEnabled: true, taxPercent: 10 });
   await pushBackup(server());
   take("a");
   await pullBackup(server());
-  assert.deepEqual([ids("workers"), ids("workerAttendance_w1")], [["w1"], ["d1"]]);
-  const quiet = server();
-  await pushBackup(quiet);
-  assert.deepEqual(quiet.sent, []);
+  for (const name of ["a", "b"]) {
+    take(name);
+    const { bizName, payCard, taxPercent } = loadSettings();
+    assert.deepEqual([bizName, payCard, taxPercent], ["برق رضا", "6037", 10]);
+  }
+
+  signIn({ sub: "other" });
+  const others = server();
+  await pushBackup(others);
+  assert.ok(!JSON.stringify(others.sent).includes("برق رضا"));
+  changeSettings({ bizName: "برق سارا", bizNames: ["برق سارا"], payInfo: "", payCard: "" });
+  await pushBackup(others);
+  assert.ok(JSON.stringify(others.sent).includes("برق سارا"));
+  signIn(user);
+  const own = server();
+  await pushBackup(own);
+  assert.deepEqual([loadSettings().bizName, own.sent], ["برق رضا", []]);
+});
+
+test("accounts that a full phone could not settle are settled once there is room", async (t) => {
+  await deletedThereAndPaidHere();
+  const write = store.setItem.bind(store);
+  let isFull = false;
+  t.mock.method(store, "setItem", (key: string, text: string) => {
+    if (isFull && ["customers", "ledger"].includes(key)) throw new DOMException("full", "QuotaExceededError");
+    write(key, text);
+    // what came is stored, and the room is gone
+    if (key === "pelmaro_online_exchange" && !ids("customers")?.length) isFull = true;
+  });
+  await pullBackup(server());
+  assert.deepEqual([isFull, ids("customers"), hasUnsent()], [true, [], true]);
+  await pullBackup(server());
+  assert.deepEqual([ids("customers"), store.getItem("pelmaro_backup_waits")], [[], "1"]);
+  t.mock.restoreAll();
+  await pullBackup(server());
+  assert.deepEqual([ids("customers"), store.getItem("pelmaro_backup_waits")], [["c1"], null]);
+  assert.equal(Accounting.quickCustomerNet(AppDB.findById("customers", "c1")!), -300);
 });
 
 test("only an administrator's list becomes the official one, and a new phone's empty list does not", async () => {

@@ -1,8 +1,9 @@
 import assert from "node:assert/strict";
-import { existsSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
+import { existsSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from "node:fs";
 import { dirname } from "node:path";
 import { afterEach, test } from "node:test";
 import { attachOnlinePack } from "../../server/online-pack/index.ts";
+import { MOST_KEPT } from "../../server/takes.ts";
 import { dataPath, type Pack, startPack, tokenFor } from "./server.ts";
 
 const running: Pack[] = [];
@@ -76,11 +77,16 @@ test("a push replaces the keys it holds; only an administrator publishes the pri
   assert.equal(existsSync(pack.path), false);
   const phone = pack.as(reza);
   const empty = { ok: true, collections: {}, officialCategories: [], officialAt: null, at: null };
-  assert.deepEqual((await phone.get("backup/pull")).body, empty);
+  const { keys, ...first } = (await phone.get("backup/pull")).body;
+  assert.deepEqual(first, empty);
 
   const customers = [{ id: "c1", name: 'بهار "نو" \\ \n' }];
   await phone.post("backup/push", { collections: { customers, jobs: [1], categories: [1], secret: 1 } });
   await phone.post("backup/push", { collections: { jobs: null } });
+  // a phone sends all that the server says it keeps
+  const each = Object.fromEntries(keys.map((key: string) => [key, [key]]));
+  await pack.as(sara).post("backup/push", { collections: each });
+  assert.deepEqual((await pack.as(sara).get("backup/pull")).body.collections, each);
   await pack.as(admin).post("backup/push", { collections: { categories: [{ id: "f1" }] } });
   assert.deepEqual(JSON.parse(readFileSync(pack.path, "utf8")).users.u1.collections, {
     customers,
@@ -144,6 +150,83 @@ test("a data file that cannot be read is set aside, never written over", async (
     assert.equal(readFileSync(`${dirname(path)}/${aside}`, "utf8"), text);
     assert.deepEqual(JSON.parse(readFileSync(path, "utf8")).users.u1.collections.jobs, [2]);
   }
+});
+
+test("rows that cannot be read are set aside one by one, and texts of any length are cut", async () => {
+  const path = dataPath();
+  const post = { id: "p_1", from: "u1", text: "کار", reactions: { ["x".repeat(1e6)]: ["u2"] } };
+  const foul = { id: "p_2", from: { toString: 1 }, privateUsers: { length: 1 } };
+  const profile = { publicId: { toString: 1 }, phone: ["x"] };
+  writeFileSync(
+    path,
+    JSON.stringify({
+      users: { u1: { collections: { jobs: [1], myProfile: profile }, at: null }, u2: 7 },
+      feed: { posts: [foul, post, "x"], comments: [{ id: "c_1", postId: "y".repeat(1e6), text: "خوب" }] },
+    }).replace('"at":null', '"at":null,"name":nul'),
+  );
+  let pack = await start(path);
+  for (let n = 0; n < 2; n++) {
+    const feed = JSON.stringify((await pack.ask("GET", "feed")).body);
+    assert.ok(feed.length < 10_000 && feed.includes("کار") && feed.includes("خوب"));
+    pack = await restart(pack);
+  }
+  const aside = readFileSync(`${path}.unreadable`, "utf8").trim().split("\n");
+  assert.deepEqual(
+    aside.map((line) => JSON.parse(line)[0]),
+    ["users u1", "users u2", "feed.posts p_2", "feed.posts"],
+  );
+  assert.match(aside[0]!, /jobs/);
+});
+
+test("a full disk is a trouble of the server, and what it refused is nowhere", async () => {
+  const path = dataPath();
+  const pack = await start(path);
+  const phone = pack.as(reza);
+  const { id } = (await phone.post("feed/posts", { text: "کار" })).body.post;
+  for (const text of ["یک", "دو"]) await phone.post("feed/engage", { postId: id, kind: "comment", text });
+  await phone.post("backup/push", { collections: { jobs: [1] } });
+  const state = async () => [(await pack.ask("GET", "feed")).body, (await phone.get("backup/pull")).body];
+  const before = await state();
+  const refused: [string, () => Promise<{ status: number; body: any }>][] = [
+    ["post", () => phone.post("feed/posts", { text: "نو" })],
+    ["edit", () => phone.put(`feed/posts/${id}`, { text: "نو" })],
+    ["comment", () => phone.post("feed/engage", { postId: id, kind: "comment", text: "نو" })],
+    ["deletion", () => phone.delete(`feed/posts/${id}`)],
+    ["backup", () => phone.post("backup/push", { collections: { jobs: [2], customers: [] } })],
+    ["name", () => phone.post("social/register", { name: "نو" })],
+  ];
+  for (const [what, send] of refused) {
+    symlinkSync("/dev/full", `${path}.tmp`);
+    const { status, body } = await send();
+    assert.deepEqual([status, body], [500, { ok: false, message: "HTTP_500" }], what);
+    assert.deepEqual(await state(), before, what);
+  }
+  await phone.post("chat", { text: "سلام" });
+  assert.deepEqual(await state(), before);
+  const { feed, users } = JSON.parse(readFileSync(path, "utf8"));
+  assert.deepEqual(
+    [feed.posts[0].text, feed.comments.length, users.u1.collections],
+    ["کار", 2, { jobs: [1] }],
+  );
+});
+
+test("an account that is full reads why, keeps what it has, and may shrink", async (t) => {
+  const usual = { ...MOST_KEPT };
+  t.after(() => Object.assign(MOST_KEPT, usual));
+  Object.assign(MOST_KEPT, { backup: 1000, media: 1000 });
+  const pack = await start();
+  const phone = pack.as(reza);
+  const push = (length: number) => phone.post("backup/push", { collections: { jobs: ["x".repeat(length)] } });
+  const upload = () => phone.post("media", { data: "data:image/png;base64,".padEnd(600, "A") });
+  assert.equal((await push(900)).status, 200);
+  assert.equal((await upload()).status, 200);
+  for (const { status, body } of [await push(1000), await upload()]) {
+    assert.deepEqual([status, /[آ-ی]{3}/.test(body.message)], [413, true]);
+  }
+  assert.equal((await phone.get("backup/pull")).body.collections.jobs[0].length, 900);
+  Object.assign(MOST_KEPT, { backup: 500 });
+  assert.equal((await push(800)).status, 200);
+  assert.equal((await pack.as(sara).post("backup/push", { collections: { jobs: [1] } })).status, 200);
 });
 
 test("an older data file keeps its rows, two of one id included", async () => {

@@ -5,6 +5,7 @@ import { join } from "node:path";
 import { after, before, test } from "node:test";
 import { type Host, startHost } from "../../host/server.ts";
 import { build } from "../../scripts/build.ts";
+import { MOST_KEPT } from "../../server/takes.ts";
 import { open, useBrowser } from "../browser.ts";
 import { tokenFor } from "./server.ts";
 
@@ -43,9 +44,13 @@ const pushed = (page: { waitForResponse(test: (answer: any) => boolean): Promise
 test("what one phone sends stands on the home screen of the next, without a tap", async () => {
   const customers = [{ id: "c1", name: "رضا احمدی", phone: "0912" }];
   const jobs = [{ id: "j1", customerId: "c1", title: "تابلو برق", amount: 700_000, status: "todo" }];
+  const workers = [{ id: "w1", name: "کریم", payType: "daily", wage: 500_000 }];
+  const workerAttendance_w1 = [{ id: "d1", date: "2025-06-01", dayType: "full", hours: 8 }];
+  const invoiceSettings = { bizName: "برق رضا" };
+  const own = { customers, jobs, workers, workerAttendance_w1, invoiceSettings };
   const old = await open("app", {
     host: host.address,
-    store: { pelmaro_session: session("u1"), customers, jobs },
+    store: { pelmaro_session: session("u1"), ...own },
   });
   await pushed(old.page);
 
@@ -54,9 +59,15 @@ test("what one phone sends stands on the home screen of the next, without a tap"
   assert.deepEqual(await next.stored("customers"), customers);
   // once he reads what only the full backup brings
   const note = next.page.locator("#incompletePhone");
-  await note.getByText("روزهای کاری").waitFor();
+  await note.getByText("قراردادها، انعامها و پرسش و پاسخ فقط با پشتیبان کامل").waitFor();
   await note.getByRole("button", { name: "بعدا" }).click();
   assert.equal(await next.page.evaluate(() => localStorage.getItem("pelmaro_phone_incomplete")), null);
+  await next.page.goto(`${host.address}/workers.html`);
+  await next.page
+    .getByText(/باید پرداخت شود.*۵۰۰.۰۰۰/)
+    .first()
+    .waitFor();
+  assert.deepEqual(await next.stored("invoiceSettings"), invoiceSettings);
 });
 
 test("a sign-in that the server has ended is told, and signing in again costs no record", async () => {
@@ -82,6 +93,28 @@ test("a sign-in that the server has ended is told, and signing in again costs no
   await page.locator("#sideMenu").getByText("ورود دوباره").click();
   await page.getByText("ورود قبلی تمام شده است").waitFor();
   assert.equal((await stored("customers")).length, 1);
+});
+
+test("a backup that the server has no room for is told once, and the phone keeps its records", async (t) => {
+  const { backup } = MOST_KEPT;
+  t.after(() => Object.assign(MOST_KEPT, { backup }));
+  Object.assign(MOST_KEPT, { backup: 100 });
+  const customers = [{ id: "c1", name: "رضا احمدی", phone: "0912".repeat(30) }];
+  const { page, errors, stored } = await open("app", {
+    host: host.address,
+    store: { pelmaro_session: session("u5"), customers },
+  });
+  await page.waitForResponse((answer) => answer.url().endsWith("backup/push") && answer.status() === 413);
+  await page.waitForFunction(() => localStorage.getItem("pelmaro_backup_refused"));
+  await page.reload();
+  const note = page.locator("#backupRefused");
+  await note.getByText("بزرگتر شده است").waitFor();
+  await note.getByRole("button", { name: "بعدا" }).click();
+  await page.reload();
+  await page.waitForTimeout(1500);
+  assert.equal(await note.count(), 0);
+  assert.deepEqual(await stored("customers"), customers);
+  errors.length = 0; // the browser reports the refused request
 });
 
 test("the activity screen is the administrator's", async () => {

@@ -48,3 +48,19 @@ test("a share that the phone refuses falls back to the clipboard", async () => {
   );
   assert.deepEqual(dialogs, ["متن گزارش کپی شد"]);
 });
+
+test("every tab shows Jalali dates and the status in Persian", async () => {
+  const job = { id: "j", customerId: "c1", title: "سیم کشی", amount: 900, status: "inprogress" };
+  const invoice = { id: "i", customerId: "c1", title: "فاکتور", total: 900, date: "2025-06-04" };
+  const { page } = await open("monthly_report", {
+    store: { ...store, jobs: [{ ...job, scheduledAt: "2025-06-03" }], savedInvoices: [invoice] },
+  });
+  const tabs = page.locator("#reportTabs button");
+  const texts: string[] = [];
+  for (const tab of await tabs.all()) {
+    await tab.click();
+    texts.push(await page.locator("#mainContent").innerText());
+  }
+  assert.ok(texts.length > 4 && texts.some((text) => /1404\/3\/13\s+در حال انجام/.test(text)), texts.at(-1));
+  assert.doesNotMatch(texts.join(), /2025|inprogress/);
+});

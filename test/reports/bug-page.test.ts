@@ -29,3 +29,23 @@ test("a note written on a page is ticked off, read and deleted on the home scree
   await page.getByRole("button", { name: "حذف" }).last().click();
   await page.getByText("گزارشی ثبت نشده.").waitFor();
 });
+
+test("the button for notes steps aside from the middle of another button, wherever the page stands", async () => {
+  const { page } = await open("app");
+  await page.setViewportSize({ width: 320, height: 568 });
+  const covered = () =>
+    page.evaluate(() => {
+      const note = document.getElementById("bugReportFab")!;
+      const { left, right, top, bottom } = note.getBoundingClientRect();
+      return [...document.querySelectorAll("button, a")].some((control) => {
+        const box = control.getBoundingClientRect();
+        const [x, y] = [box.left + box.width / 2, box.top + box.height / 2];
+        const isUnder = control !== note && x > left && x < right && y > top && y < bottom;
+        return isUnder && document.elementsFromPoint(x, y)[1]?.closest("button, a") === control;
+      });
+    });
+  for (let top = 0; top < 900; top += 60) {
+    await page.evaluate((to) => scrollTo(0, to), top);
+    await until(async () => !(await covered()));
+  }
+});

@@ -23,6 +23,36 @@ test("the settings open at the asked category, one at a time, and keep what is t
   assert.deepEqual(await opened(), ["cat-home"]);
 });
 
+test("another working day leaves settled days settled, if the user says so", async () => {
+  const day = { dayType: "full", mode: "day", hours: 8 };
+  const { page, stored } = await open("settings", {
+    query: "a#workers",
+    store: {
+      workers: [{ id: "w1", name: "علی", payType: "daily", wage: 700_000 }],
+      workerAttendance_w1: [{ ...day, id: "a_1", date: "2025-06-09" }],
+      workerPayments_w1: [{ id: "p", amount: 700_000, date: "2025-06-09" }],
+    },
+  });
+  const save = async (hours: string) => {
+    await page.fill("#standardDayHours", hours);
+    await page.getByText("ذخیره تنظیمات نیروها").click();
+  };
+  const asked = page.locator("#paidFrom");
+  await save("۷");
+  await asked.getByText("جمع مانده حقوق نیروها: ۱۰۰٬۰۰۰ تومان").waitFor();
+  await asked.getByText("انصراف").click();
+  assert.equal(await stored("workSettings"), null);
+  await page.getByText("ذخیره تنظیمات نیروها").click();
+  await asked.getByText("از این به بعد").click();
+  await page.getByText("ذخیره شد.").waitFor();
+  const [worker] = await stored("workers");
+  assert.equal(worker.workSettings.standardDayHours, 7);
+  assert.deepEqual(
+    worker.earlierPay.map(({ before, workSettings }: any) => [before, workSettings.standardDayHours]),
+    [["2025-06-10", 8]],
+  );
+});
+
 test("a tapped category stays in sight, and so does what its buttons answer", async () => {
   const { page, context } = await open("settings");
   const isSeen = (selector: string) =>

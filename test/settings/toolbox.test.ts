@@ -1,6 +1,7 @@
 import assert from "node:assert/strict";
 import { beforeEach, test } from "node:test";
-import { saveWorkSettings, workSettings } from "../../public/core/workers/work-settings.ts";
+import { saveWorkSettings } from "../../public/core/workers/another-day.ts";
+import { workSettings } from "../../public/core/workers/work-settings.ts";
 import {
   addTool,
   listedTools,

@@ -24,3 +24,11 @@ test("records that cannot be read are named once, on the way to the backup", asy
     assert.equal(await note.count(), 0, `on ${name}`);
   }
 });
+
+test("the way to the backup works on the settings page itself", async () => {
+  const { page } = await open("settings", { store: { customers: "[{broken" } });
+  await page.evaluate("AppDB.get('customers')");
+  await page.clock.runFor(2000);
+  await page.locator("#lostRecords").getByText("بازیابی پشتیبان").click();
+  await page.locator("#backupImport").waitFor();
+});

@@ -1,7 +1,7 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import type { OpenPage } from "../browser.ts";
-import { open, useBrowser } from "../browser.ts";
+import { open, until, useBrowser } from "../browser.ts";
 
 useBrowser();
 
@@ -59,7 +59,7 @@ test("two people find each other by id and become friends, and a request taken b
   assert.deepEqual((await reza.stored("appFriends"))[0].name, "علی");
 });
 
-test("a workshop's code brings its records to another phone, whose own can be brought back", async () => {
+test("a workshop's code brings its records to another phone, and leaving brings back that one's own", async () => {
   const boss = await person("رئیس", { customers: [{ id: "c1", name: "مشتری کارگاه", phone: "" }] });
   const worker = await person("کارگر", { customers: [{ id: "own", name: "مشتری خودم", phone: "" }] });
   await goTo(boss, "workshop.html");
@@ -73,8 +73,9 @@ test("a workshop's code brings its records to another phone, whose own can be br
   await worker.page.getByRole("button", { name: "عضویت در کارگاه" }).click();
   await worker.page.getByText("کارگاه فعال", { exact: true }).waitFor();
   assert.equal((await worker.stored("customers"))[0].name, "مشتری کارگاه");
-  await worker.page.getByRole("button", { name: "بازگرداندن" }).click();
-  await worker.page.getByText("دادهٔ پیشین برگشت").waitFor();
+  assert.match(worker.dialogs.at(-1)!, /جای دادهٔ خودت/);
+  await worker.page.getByRole("button", { name: "بیرون آمدن از کارگاه" }).click();
+  await worker.page.getByText("دادهٔ خودت برگشت").waitFor();
   assert.equal((await worker.stored("customers"))[0].name, "مشتری خودم");
   // whoever works in none, as after signing out, finds his way back without the code
   await worker.page.getByRole("button", { name: "کارگاه من" }).click();
@@ -121,6 +122,88 @@ test("a workshop's code brings its records to another phone, whose own can be br
   await boss.page.getByText("سرور پاسخ نداد").waitFor();
   assert.equal(await boss.page.locator(".invite-code").textContent(), code);
   boss.errors.length = 0; // the browser reports the requests that failed
+});
+
+test("a member joins, works, loses his phone, and leaves: his own books stay his", async () => {
+  const boss = await person("رئیس", { customers: [{ id: "c1", name: "مشتری کارگاه", phone: "" }] });
+  await goTo(boss, "workshop.html");
+  await boss.page.getByRole("button", { name: "ساخت کارگاه" }).click();
+  await boss.page.getByRole("button", { name: "ارسال دادهٔ محلی" }).click();
+  await boss.page.getByText("ارسال شد: 1 مورد").waitFor();
+  const code = (await boss.page.locator(".invite-code").textContent())!;
+
+  const own = [{ id: "own", name: "مشتری خودم", phone: "" }];
+  const first = await person("کارگر", { customers: own });
+  const session = await first.stored("pelmaro_session");
+  const names = async (on: OpenPage) => (await on.stored("customers")).map(({ name }: any) => name);
+  const join = async (on: OpenPage) => {
+    await on.page.getByLabel("پیوستن با کد دعوت").fill(code);
+    await on.page.getByRole("button", { name: "عضویت در کارگاه" }).click();
+  };
+  await goTo(first, "workshop.html");
+  await join(first);
+  await first.page.getByText("کارگاه فعال", { exact: true }).waitFor();
+
+  // he works there, and never opens the workshop's page again
+  await goTo(first, "app.html");
+  await first.page.evaluate(() => {
+    const { AppDB } = globalThis as any;
+    AppDB.append("customers", { id: "c2", name: "مشتری تازه", phone: "" });
+  });
+  const sent = first.page.waitForResponse(
+    (answer) => answer.url().endsWith("sync/operations") && answer.ok(),
+  );
+  await first.page.clock.runFor(21_000);
+  await sent;
+  await until(async () => {
+    await boss.page.getByRole("button", { name: "بروزرسانی الان" }).click();
+    await boss.page.getByText("داده از سرور گرفته شد").waitFor();
+    return (await names(boss)).includes("مشتری تازه");
+  });
+  await first.context.close();
+
+  const second = await open("app", { store: { pelmaro_session: session } });
+  await until(async () => (await second.stored("customers"))?.length);
+  assert.deepEqual(await names(second), ["مشتری خودم"]);
+  await goTo(second, "workshop.html");
+  await second.page.getByRole("button", { name: "کارگاه من", exact: true }).click();
+  await second.page.getByText("کارگاه فعال", { exact: true }).waitFor();
+  assert.deepEqual((await names(second)).sort(), ["مشتری تازه", "مشتری کارگاه"]);
+  await second.page.getByRole("button", { name: "بیرون آمدن از کارگاه" }).click();
+  await second.page.getByText("دادهٔ خودت برگشت").waitFor();
+  assert.deepEqual(await names(second), ["مشتری خودم"]);
+});
+
+test("a member whom the workshop no longer knows is told at home, and gets his own books back", async () => {
+  const boss = await person("رئیس", { customers: [{ id: "c1", name: "مشتری کارگاه", phone: "" }] });
+  await goTo(boss, "workshop.html");
+  await boss.page.getByRole("button", { name: "ساخت کارگاه" }).click();
+  await boss.page.getByRole("button", { name: "ارسال دادهٔ محلی" }).click();
+  await boss.page.getByText("ارسال شد: 1 مورد").waitFor();
+  const member = await person("کارگر", { customers: [{ id: "own", name: "مشتری خودم", phone: "" }] });
+  const { page, context, errors, stored } = member;
+  await goTo(member, "workshop.html");
+  await page.getByLabel("پیوستن با کد دعوت").fill((await boss.page.locator(".invite-code").textContent())!);
+  await page.getByRole("button", { name: "عضویت در کارگاه" }).click();
+  await page.getByText("کارگاه فعال", { exact: true }).waitFor();
+
+  const gone = { status: 404, json: { message: "این کارگاه پیدا نشد" } };
+  await context.route("**/team/**", (route) => route.fulfill(gone));
+  await context.route("**/teams/mine", (route) => route.fulfill({ json: { items: [] } }));
+  await goTo(member, "app.html");
+  await page.evaluate(() => {
+    (globalThis as any).AppDB.append("customers", { id: "c2", name: "مشتری تازه", phone: "" });
+  });
+  await page.locator("#shutOut").getByRole("button", { name: "بازگشت به دادهٔ خودم" }).click();
+  await page.getByText("دیگر عضو این کارگاه نیستی").waitFor();
+  await page.getByRole("button", { name: "بازگشت به دادهٔ خودم" }).click();
+  await page.getByText("همینجا کنار گذاشته شد").waitFor();
+  assert.deepEqual((await stored("customers"))[0].name, "مشتری خودم");
+  // what he did there last is not lost either
+  await page.getByRole("button", { name: "بازگرداندن دادهٔ کارگاه" }).click();
+  await page.getByText("دادهٔ پیشین برگشت").waitFor();
+  assert.equal((await stored("customers"))[1].name, "مشتری تازه");
+  errors.length = 0; // the browser reports the refused requests
 });
 
 test("what the server refuses is said, and what was typed stays", async () => {

@@ -15,7 +15,7 @@ import { plainDay, storeDay } from "../../public/core/workers/days.ts";
 import { payWorker } from "../../public/core/workers/payments.ts";
 import { buildPayload, checkBackup, restoreBackup } from "../../public/media/full-backup.ts";
 import { type MediaRecord, PelmaroMedia } from "../../public/media/media-store.ts";
-import { bringBack, formerStates, keepState } from "../../public/social/former-state.ts";
+import { bringBack, bringOwnBack, formerStates, keepOwn } from "../../public/social/former-state.ts";
 import { phone, seed, stored } from "../store.ts";
 
 /** Two phones and the server between them. */
@@ -24,8 +24,9 @@ const folder = mkdtempSync(join(tmpdir(), "teams-"));
 after(() => rmSync(folder, { recursive: true, force: true }));
 
 const media = new Map<string, MediaRecord>();
+let mediaIds = 0;
 mock.method(PelmaroMedia, "put", async (blob: Blob) => {
-  const record = { id: `media_${media.size}`, size: 1, mime: "", blob };
+  const record = { id: `media_${mediaIds++}`, size: 1, mime: "", blob };
   media.set(record.id, record);
   return record;
 });
@@ -70,7 +71,7 @@ function take(next: Phone): TeamServer {
 
 const upload = async (id: string, server: TeamServer) => (await exchange(id, server)).sent;
 const pull = (id: string, server: TeamServer) =>
-  hasExchanged(id) ? exchange(id, server) : enterWorkshop(id, server, keepState);
+  hasExchanged(id) ? exchange(id, server) : enterWorkshop(id, server, keepOwn);
 
 const ids = (key: string) => stored<{ id: string }[]>(key).map(({ id }) => id);
 const customer = (id: string, name = id) => ({ id, name, phone: "" });
@@ -412,15 +413,17 @@ test("the first pull keeps what it replaces, and it can be brought back", async 
   await pull(team, server);
   assert.deepEqual([ids("customers"), ids("payments"), stored("ledgerVersion")], [["boss"], [], 3]);
 
-  await bringBack(formerStates()[0]!);
+  AppDB.append("customers", customer("unsent") as any);
+  await bringOwnBack(false, assert.fail);
   assert.deepEqual([ids("customers"), ids("payments")], [["own"], ["p"]]);
   assert.ok(!hasExchanged(team));
-  assert.equal(formerStates().length, 1, "the workshop's state can be brought back in turn");
 
-  await pull(team, server);
-  assert.deepEqual(ids("customers"), ["boss"]);
   await bringBack(formerStates()[0]!);
-  assert.deepEqual(ids("customers"), ["own"], "also after a second visit");
+  assert.deepEqual(ids("customers"), ["boss", "unsent"], "so is what the workshop has not got");
+  await pull(team, server);
+  assert.equal((teams.pull("u_boss", team, "").collections.customers as unknown[]).length, 2);
+  await bringOwnBack(true, assert.fail);
+  assert.deepEqual([ids("customers"), formerStates()], [["own"], []], "also after a second visit");
 });
 
 test("a full store keeps what it had, and the pull counts as not done", async () => {
@@ -432,7 +435,7 @@ test("a full store keeps what it had, and the pull counts as not done", async ()
   assert.deepEqual([ids("customers"), stored("pelmaro_team_sync_meta")], [["own"], null]);
 });
 
-test("workers keep their days and pay, and everybody is himself", async () => {
+test("a member brings himself to the workshop and none of his own workers, and everybody is himself", async () => {
   const self = { id: "wk_self", name: "رئیس", isSelf: true };
   const job = { id: "j", title: "", workerIds: ["wk_self"], workerFixedPay: { wk_self: 7 } };
   await upload(team, take(phoneOf("u_boss", { workers: [self, { id: "w1", name: "کریم" }], jobs: [job] })));
@@ -451,14 +454,13 @@ test("workers keep their days and pay, and everybody is himself", async () => {
     workers.map(({ name, isSelf }) => [name, !!isSelf]),
     [
       ["علی", true],
-      ["حسن", false],
       ["رئیس", false],
       ["کریم", false],
     ],
   );
-  assert.deepEqual(ids("ledger"), ["l1"]);
+  assert.deepEqual([ids("ledger"), stored("workerPayments_paid")], [[], null]);
   const [shared] = stored<any[]>("jobs");
-  assert.deepEqual([shared.workerIds, shared.workerFixedPay], [[workers[2].id], { [workers[2].id]: 7 }]);
+  assert.deepEqual([shared.workerIds, shared.workerFixedPay], [[workers[1].id], { [workers[1].id]: 7 }]);
 
   await pull(team, take(ali)); // his own worker is sent
   await pull(team, take(current!));

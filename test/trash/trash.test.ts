@@ -301,6 +301,37 @@ test("entries last a day, and at most 300 of them", () => {
   assert.equal(ids("appTrash").length, 299);
 });
 
+test("a worker who comes back has in his lists all that the ledger holds, also what another phone had paid him", () => {
+  const worker = { id: "w1", name: "علی" };
+  const paid = (id: string, extra: object = {}) =>
+    row(`led_${id}`, { type: "wage", workerId: "w1", paymentId: id, ...extra });
+  const own = { id: "p1", amount: 10, date: "2025-06-01", ledgerId: "led_p1", receipt: "data:," };
+  seed({ workers: [worker], ledger: [paid("p1", { amount: 10 })], workerPayments_w1: [own] });
+  const entry = AppTrash.softDeleteWorker(worker)!;
+  // the other phone has deleted him too: with a payment and a bonus that this one has never seen
+  const away = { voided: true, voidReason: "worker_deleted" };
+  AppDB.setSync("ledger", [
+    ...AppDB.list("ledger"),
+    paid("p2", { amount: 20, ...away }),
+    paid("b1", { amount: 5, type: "worker_bonus", ...away }),
+    paid("taken back", { amount: 7, voided: true }),
+  ] as LedgerEntry[]);
+  assert.ok(AppTrash.restore(entry.id));
+  const amounts = (kind: "Payments" | "Bonuses") =>
+    AppDB.list(`worker${kind}_w1`).map(({ id, amount }) => [id, amount]);
+  assert.deepEqual(
+    [amounts("Payments"), amounts("Bonuses")],
+    [
+      [
+        ["p2", 20],
+        ["p1", 10],
+      ],
+      [["b1", 5]],
+    ],
+  );
+  assert.equal(AppDB.list("workerPayments_w1")[1]!.receipt, "data:,");
+});
+
 test("what is left of vanished workers goes, but only while the workers can be read", () => {
   const records = {
     ledger: [

@@ -75,9 +75,34 @@ test("a raise leaves settled days settled; a slip is put right for them too", as
   await setWage("۱۲۰۰۰۰۰", "از این به بعد");
   await card.getByText("تسویه").waitFor();
   const [worker] = await stored<Worker[]>("workers");
-  assert.deepEqual(worker?.earlierPay, [{ before: "2025-06-10", payType: "daily", wage: 1_000_000 }]);
+  assert.deepEqual(worker?.earlierPay, [
+    {
+      before: "2025-06-10",
+      payType: "daily",
+      wage: 1_000_000,
+      workSettings: { standardDayHours: 8, otMode: "daily", otHourlyRate: 0 },
+    },
+  ]);
   await setWage("۱۳۰۰۰۰۰", "برای همه روزهای قبل هم");
   await card.getByText("باید پرداخت شود ۶۰۰٬۰۰۰").waitFor();
+});
+
+test("who works for no wage yet is not settled, and a tap leads to the form", async () => {
+  const day = { id: "a_1", date: "2025-06-09", dayType: "full", mode: "day", hours: 8 };
+  const store = { workers: [{ ...ali, wage: 0 }], workerAttendance_w1: [day] };
+  const list = await open("workers", { store });
+  await list.page.locator(".worker-card").getByText("حقوق تعیین نشده").waitFor();
+  await list.page.locator(".worker-card").getByText("تعیین حقوق", { exact: true }).click();
+  await list.page.locator("#workerForm").waitFor();
+
+  const { page } = await open("worker_view", { query: "id=w1", store });
+  await page.locator(".balance").getByText("حقوق تعیین نشده").waitFor();
+  await page.getByText("تعیین حقوق", { exact: true }).click();
+  await page.locator("#workerForm").getByLabel("حقوق", { exact: true }).fill("۹۰۰۰۰۰");
+  await page.locator("#workerForm").getByText("ذخیره").click();
+  await page.locator("#paidFrom").getByText("برای همه روزهای قبل هم").click();
+  await page.locator(".balance").getByText("۹۰۰٬۰۰۰").waitFor();
+  assert.equal(await page.getByText("تعیین حقوق", { exact: true }).count(), 0);
 });
 
 test("a day is recorded with its job, changed and removed; the same day is not paid twice", async () => {
@@ -230,4 +255,20 @@ test("a number that the user saves on his own page as a worker stays, and is his
   assert.deepEqual(dialogs, ["شمارهها ذخیره شد"]);
   const [self] = await stored<Worker[]>("workers");
   assert.deepEqual([self?.phones, (await stored("myProfile")).phones], [["09123"], ["09123"]]);
+});
+
+test("the form of the user's own worker takes only what is stored there", async () => {
+  const self = { id: "wk_self", isSelf: true, name: "رضا", payType: "custom", wage: 0 };
+  const { page, stored } = await open("workers", {
+    store: { workers: [self], myProfile: { displayName: "رضا", phones: ["0912"] } },
+  });
+  await page.locator(".worker-card").click({ button: "right" });
+  await page.getByText("ویرایش", { exact: true }).click();
+  const form = page.locator("#workerForm");
+  await form.getByLabel("حقوق", { exact: true }).fill("۵۰۰");
+  assert.equal(await form.locator("[name=name], [type=tel], [type=file]").count(), 0);
+  await form.getByText("ذخیره").click();
+  await form.waitFor({ state: "detached" });
+  const [{ name, phone, wage }] = await stored("workers");
+  assert.deepEqual([name, phone, wage], ["رضا", "0912", 500]);
 });

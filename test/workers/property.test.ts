@@ -1,13 +1,15 @@
 import assert from "node:assert/strict";
-import { test } from "node:test";
+import { mock, test } from "node:test";
 import { addDays, todayLocal } from "../../public/common/jalali.ts";
-import type { AttendanceRecord, Job, Pay, Worker } from "../../public/common/records.ts";
+import type { AttendanceRecord, Job, Pay, WorkDayAssignment, Worker } from "../../public/common/records.ts";
 import { AppDB } from "../../public/core/db.ts";
 import { changeJob } from "../../public/core/jobs/change.ts";
-import { logDay, removeDay } from "../../public/core/jobs/day-log.ts";
+import { logDay, loggedDayOf, removeDay } from "../../public/core/jobs/day-log.ts";
 import { setFixedPay } from "../../public/core/jobs/workers-pay.ts";
 import { wageFromAttLocal } from "../../public/core/report/wage.ts";
+import { AppTrash } from "../../public/core/trash/trash.ts";
 import { accountOf } from "../../public/core/workers/account.ts";
+import { saveWorkSettings } from "../../public/core/workers/another-day.ts";
 import { loadWorkerAttendance } from "../../public/core/workers/attendance.ts";
 import {
   payOfDay,
@@ -19,7 +21,7 @@ import {
   usualAmount,
 } from "../../public/core/workers/days.ts";
 import { calcWageForWorker } from "../../public/core/workers/list-wage.ts";
-import { withPay } from "../../public/core/workers/pay-history.ts";
+import { firstDay, isOtherPay, withPay, workedDaysOf } from "../../public/core/workers/pay-history.ts";
 import {
   addBonusOrPenalty,
   editPayment,
@@ -30,18 +32,36 @@ import {
 import { attSettlementMap } from "../../public/core/workers/settlement.ts";
 import { changeWorker } from "../../public/core/workers/store.ts";
 import { payTerms } from "../../public/core/workers/terms.ts";
+import { confirmSecondDays } from "../../public/sheets/second-day.ts";
 import { generator, playSeeds } from "../random.ts";
-import { seed } from "../store.ts";
+import { alerts, seed } from "../store.ts";
 
 const STEPS = 40;
 const JOBS = ["j1", "j2", "j3"];
 
-test("whatever is done, a worker is owed what he works out on paper", () => playSeeds("WORKER", 60, play));
+test("whatever is done, a worker is owed what he works out on paper", () => {
+  mock.timers.enable({ apis: ["Date"], now: new Date("2025-06-10T08:00:00Z") });
+  playSeeds("WORKER", 60, play);
+  mock.timers.reset();
+});
+
+/** What holds from a date on, the oldest first. */
+type Times<T> = { since: string; value: T }[];
+
+const valueOn = <T>(times: Times<T>, date: string): T => times.findLast(({ since }) => since <= date)!.value;
+
+/** The times with another value from a date on; what is the same as before is no time of its own. */
+const changedSince = <T>(times: Times<T>, since: string, value: T): Times<T> =>
+  [...times.filter((time) => time.since < since), { since, value }].filter(
+    (time, i, all) => JSON.stringify(time.value) !== JSON.stringify(all[i - 1]?.value),
+  );
 
 /** What the worker notes: each day with its pay, the amounts agreed for whole jobs, and what was paid. */
 interface Paper {
   days: Map<string, { date: string; half: boolean; job: string; typed: number }>;
-  pays: { since: string; pay: Pay }[];
+  pays: Times<Pay>;
+  /** The hours of a whole day. */
+  standards: Times<number>;
   jobs: Map<string, { amount: number; byDay: boolean }>;
   payments: Map<string, { amount: number; owed?: number }>;
   extras: Map<string, number>;
@@ -51,7 +71,7 @@ function play(number: number, log: string[]): void {
   const random = generator(number);
   const below = (n: number) => Math.floor(random() * n);
   const pick = <T>(list: readonly T[]): T | undefined => list[below(list.length)];
-  const today = todayLocal();
+  let today = todayLocal();
   const someDate = () => addDays(today, -below(12));
   const somePay = (): Pay => ({
     payType: pick(["daily", "hourly", "monthly", "custom"] as const),
@@ -66,17 +86,22 @@ function play(number: number, log: string[]): void {
   const days = () => loadWorkerAttendance("w");
   const paper: Paper = {
     days: new Map(),
-    pays: [{ since: "", pay: first }],
+    pays: [{ since: "", value: first }],
+    standards: [{ since: "", value: 8 }],
     jobs: new Map(),
     payments: new Map(),
     extras: new Map(),
   };
-  const payOn = (date: string) => paper.pays.findLast(({ since }) => since <= date)!.pay;
+  const payOn = (date: string) => valueOn(paper.pays, date);
+  const hoursOn = (date: string) => valueOn(paper.standards, date);
+  const isWorked = (date: string) => [...paper.days.values()].some((day) => day.date === date);
+  /** The first day that "from now on" means. */
+  const fromNow = () => (isWorked(today) ? addDays(today, 1) : today);
   let made = 0;
 
   /** As the forms store a day; one that is there already is refused. */
   const enter = (old: AttendanceRecord | null, date: string, half: boolean, job: string, fixed: number) => {
-    const hours = plainDay(half ? "half" : "full", 8);
+    const hours = plainDay(half ? "half" : "full", hoursOn(date));
     const linked = AppDB.list("jobs").filter(({ id }) => id === job);
     const isVariable = payOn(date).payType === "custom";
     const typed = isVariable && below(3) ? (below(9) + 1) * 100 : usualAmount(payOn(date), hours);
@@ -104,6 +129,33 @@ function play(number: number, log: string[]): void {
   const keepAgreed = (job: string) => {
     const agreed = paper.jobs.get(job);
     if (agreed && ![...paper.days.values()].some((one) => one.job === job)) agreed.byDay = false;
+  };
+
+  /** As the job's log stores a day, once the user has answered what is asked of a second whole one. */
+  const logOn = (job: string, date: string, dayType: "full" | "half") => {
+    const hours = hoursOn(date) / (dayType === "half" ? 2 : 1);
+    const there: WorkDayAssignment = { workerId: "w", dayType, mode: "day", hours };
+    const worked = [...paper.days].filter(([, day]) => day.date === date);
+    const isWhole = dayType === "full";
+    const same =
+      worked.find(([, day]) => day.job === job) ?? worked.find(([, day]) => isWhole && !day.job && !day.half);
+    const beside = worked.filter((one) => one !== same && !one[1].half).map(([, day]) => day.job);
+    const isSecond = isWhole && beside.length > 0 && (!same || same[1].half);
+    const entered = {
+      worker: worker(),
+      ...loggedDayOf(AppDB.list("jobs").find(({ id }) => id === job)!, date, there),
+    };
+    alerts.length = 0;
+    const isSure = confirmSecondDays([entered]);
+    assert.equal(alerts.length, isSecond ? 1 : 0);
+    for (const other of isSecond ? beside : []) assert.ok(alerts[0]!.includes(other));
+    // the user says yes to some
+    if (!isSure && below(2)) return `${job} ${date} declined`;
+    changeJob(job, (changed) => logDay(changed, { date, assignments: [there], note: "" }));
+    const { id } = days().find((day) => day.date === date && day.jobId === job)!;
+    if (same) assert.equal(id, same[0]);
+    paper.days.set(id, { typed: 0, ...paper.days.get(id), date, half: !isWhole, job });
+    return `${job} ${date} ${dayType}`;
   };
 
   const operations: Record<string, () => unknown> = {
@@ -142,14 +194,9 @@ function play(number: number, log: string[]): void {
       return day.id;
     },
     log: () => {
-      const [job, date, dayType] = [pick(JOBS)!, someDate(), pick(["full", "half"] as const)!];
-      const old = days().find((day) => day.date === date);
-      if (old && old.jobId !== job) return "taken";
-      const there = { workerId: "w", dayType, mode: "day", hours: dayType === "half" ? 4 : 8 } as const;
-      changeJob(job, (changed) => logDay(changed, { date, assignments: [there], note: "" }));
-      const { id } = days().find((day) => day.date === date)!;
-      paper.days.set(id, { typed: 0, ...paper.days.get(id), date, half: dayType === "half", job });
-      return `${job} ${date} ${dayType}`;
+      const date = someDate();
+      // one date on one job or on several
+      return JOBS.slice(below(3)).map((job) => logOn(job, date, pick(["full", "full", "half"] as const)!));
     },
     removeLogged: () => {
       const job = pick(AppDB.list("jobs"))!;
@@ -180,16 +227,31 @@ function play(number: number, log: string[]): void {
     anotherWage: () => {
       const pay = somePay();
       const from = pick(["now", "lastChange", "start"] as const)!;
+      const since = { start: "", lastChange: lastChange(isOtherPay), now: fromNow() }[from];
       changeWorker("w", withPay(worker(), pay, from));
-      if (from === "start") paper.pays = [{ since: "", pay }];
-      else if (from === "lastChange") paper.pays.at(-1)!.pay = pay;
-      else {
-        const isWorked = [...paper.days.values()].some(({ date }) => date === today);
-        const since = isWorked ? addDays(today, 1) : today;
-        if (paper.pays.at(-1)!.since < since) paper.pays.push({ since, pay });
-        else paper.pays.at(-1)!.pay = pay;
-      }
+      paper.pays = changedSince(paper.pays, since, pay);
       return `${from} ${JSON.stringify(pay)}`;
+    },
+    anotherDay: () => {
+      const hours = pick([6, 7, 8, 10])!;
+      const isAway = !below(3);
+      const entry = isAway && AppTrash.softDeleteWorker(worker());
+      setDay(hours, "now");
+      if (entry) assert.ok(AppTrash.restore(entry.id));
+      paper.standards = changedSince(paper.standards, fromNow(), hours);
+      return `${hours} ${isAway ? "away" : ""}`;
+    },
+    anotherDayBySlip: () => {
+      const { value } = paper.standards.at(-1)!;
+      const from = paper.standards.length > 1 ? "lastChange" : "start";
+      setDay(pick([6, 7, 10])!, from);
+      setDay(value, from);
+      return from;
+    },
+    nextDay: () => {
+      mock.timers.tick(86_400_000);
+      today = todayLocal();
+      return today;
     },
     pay: () => {
       const { balance } = accountOf(worker());
@@ -225,11 +287,20 @@ function play(number: number, log: string[]): void {
     },
   };
 
+  const lastChange = (isOther: typeof isOtherPay) =>
+    firstDay("lastChange", [workedDaysOf(worker())], isOther);
+  const setDay = (standardDayHours: number, from: "now" | "lastChange" | "start") =>
+    assert.ok(saveWorkSettings({ standardDayHours, otMode: "daily", otHourlyRate: 0 }, from));
+
   for (let step = 0; step < STEPS; step++) {
     const name = pick(Object.keys(operations))!;
     log.push(`${name} ${operations[name]!() ?? ""}`);
     check();
   }
+  // another phone has settings of its own
+  if (worker().workSettings)
+    AppDB.put("workSettings", { standardDayHours: 12, otMode: "daily", otHourlyRate: 0 });
+  check();
 
   function check(): void {
     const worked = [...paper.days.values()];
@@ -238,8 +309,9 @@ function play(number: number, log: string[]): void {
       const { payType, wage = 0 } = payOn(date);
       if (payType === "custom" && typed) return typed;
       return (
-        { daily: wage, hourly: wage * 8, monthly: wage / 30, custom: wage, per_job: 0 }[payType!] *
-        (half ? 0.5 : 1)
+        { daily: wage, hourly: wage * hoursOn(date), monthly: wage / 30, custom: wage, per_job: 0 }[
+          payType!
+        ] * (half ? 0.5 : 1)
       );
     });
     const whole = [...paper.jobs].filter(([id]) => worked.some(({ job }) => job === id));

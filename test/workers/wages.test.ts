@@ -1,12 +1,19 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import type { AttendanceRecord, Job, Worker, WorkerPayment } from "../../public/common/records.ts";
+import type {
+  AttendanceRecord,
+  Job,
+  Worker,
+  WorkerPayment,
+  WorkSettings,
+} from "../../public/common/records.ts";
+import { AppDB } from "../../public/core/db.ts";
 import { wageFromAttLocal } from "../../public/core/report/wage.ts";
+import { saveWorkSettings, touchesWorkedDays } from "../../public/core/workers/another-day.ts";
 import { calcWageForWorker } from "../../public/core/workers/list-wage.ts";
 import { attSettlementMap } from "../../public/core/workers/settlement.ts";
 import { earnedWith, newestDaysFirst, payTerms } from "../../public/core/workers/terms.ts";
 import { calcOtBreakdown, wageFromAtt } from "../../public/core/workers/wage.ts";
-import type { WorkSettings } from "../../public/core/workers/work-settings.ts";
 import { seed } from "../store.ts";
 
 type Day = Partial<AttendanceRecord>;
@@ -207,6 +214,37 @@ test("a worked month, by each of the four rules", async (t) => {
       ];
       assert.deepEqual(found, wages);
     });
+  }
+});
+
+test("another overtime rate from now on leaves what was earned, and for all days pays it anew", () => {
+  const days = month([{ ...full, hours: 12 }]);
+  seed({ workers: [{ id: "w", name: "", wage: 800 }], workerAttendance_w: days });
+  const wages = () => {
+    const terms = payTerms()(AppDB.list("workers")[0]!);
+    return [wageFromAtt(days, terms), wageFromAttLocal(days, terms)];
+  };
+  for (const [from, wage] of [
+    ["now", 1200],
+    ["start", 2800],
+  ] as const) {
+    saveWorkSettings({ standardDayHours: 8, otMode: "hourly", otHourlyRate: 500 }, from);
+    assert.deepEqual(wages(), [wage, wage], from);
+    // a phone that never had these settings
+    AppDB.remove("workSettings");
+    assert.deepEqual(wages(), [wage, wage], from);
+  }
+});
+
+test("since when another working day counts is asked where days were worked", () => {
+  const worker = { id: "w", name: "", createdAt: "2025-01-01T08:00:00Z" };
+  const settings = { standardDayHours: 7, otMode: "daily", otHourlyRate: 0 } as const;
+  for (const [records, isAsked] of [
+    [{}, false],
+    [{ workerAttendance_w: month([full]) }, true],
+  ] as const) {
+    seed({ workers: [worker], ...records });
+    assert.equal(touchesWorkedDays(settings), isAsked);
   }
 });
 

@@ -64,7 +64,8 @@ export function copyFolderToPersonal(
 
 const sameItem = (a: CatalogItem, b: CatalogItem) => a.name === b.name && (a.unit || "") === (b.unit || "");
 
-const rootNamed = (cats: Cats, name: string) => childrenOf(cats, null).find((folder) => folder.name === name);
+export const rootNamed = (cats: Cats, name: string) =>
+  childrenOf(cats, null).find((folder) => folder.name === name);
 
 const personalCopy = (item: CatalogItem, id: (prefix: string) => string): CatalogItem => ({
   ...item,

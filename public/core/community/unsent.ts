@@ -45,6 +45,9 @@ export function rememberDeletion(id: string): boolean {
 /** Posts that the user took away: no feed brings them back. */
 export const deletedIds = (): ReadonlySet<string> => new Set(AppDB.list("deletedPosts").map(({ id }) => id));
 
+/** Posts that the server still has to delete. */
+export const deletionsToSend = (): Deletion[] => AppDB.list("deletedPosts").filter(({ sent }) => !sent);
+
 let running: Promise<void> | null = null;
 
 /** Has the server delete what was deleted here. A post that it does not let go comes back with the feed. */
@@ -56,7 +59,7 @@ export function sendDeletions(send: (id: string) => Promise<unknown>): Promise<v
 }
 
 async function sendAll(send: (id: string) => Promise<unknown>): Promise<void> {
-  const waiting = AppDB.list("deletedPosts").filter(({ sent }) => !sent);
+  const waiting = deletionsToSend();
   if (!waiting.length || !sessionToken()) return;
   for (const { id } of waiting) {
     let refused = false;

@@ -4,6 +4,7 @@ import { getText } from "../../common/texts.ts";
 import { AppDB } from "../db.ts";
 import { PelmaroAPIConfig } from "../social/api-config.ts";
 import { answerOf, PelmaroAuth } from "../social/auth-service.ts";
+import { sessionToken } from "../social/session.ts";
 
 /** Changes made through the repository, on their way to the server one by one. */
 
@@ -47,7 +48,7 @@ function flush(): Promise<FlushResult> {
 }
 
 async function send(): Promise<FlushResult> {
-  if (!PelmaroAPIConfig.get().baseUrl) return { ok: false, offline: true, count: 0 };
+  if (!PelmaroAPIConfig.get().baseUrl || !sessionToken()) return { ok: false, offline: true, count: 0 };
   const teamId = published<{ getActiveId(): string }>("PelmaroTeam")?.getActiveId() || null;
   const route = teamId ? `team/${encodeURIComponent(teamId)}/sync/operations` : "sync/operations";
   let count = 0;

@@ -1,6 +1,6 @@
 import type { Json } from "../../common/json.ts";
 import { type IsKnown, orderOf, type Place, partsIn, rowWithin, within } from "./marks.ts";
-import { isRecord, isWhole, keyedRows, partsOf } from "./parts.ts";
+import { isMap, isRecord, isWhole, keyedRows, partsOf } from "./parts.ts";
 
 /** How two changed copies of one record become one, field by field. */
 
@@ -47,7 +47,9 @@ function joinedFields(at: Place, mine: Json, theirs: Json, join: Join): Json {
   const record = new Map<string, unknown>();
   for (const name of new Set([...others.keys(), ...own.keys()])) {
     const [here, there] = [own.get(name), others.get(name)];
-    const value = joined(within(at, name), here?.value, there?.value, join);
+    const place = within(at, name);
+    const none = isMap(place.kind) ? {} : undefined;
+    const value = joined(place, here?.value ?? none, there?.value ?? none, join);
     if (value === undefined) continue;
     const isTheirs = value === there?.value;
     const [side, { fields }] = isTheirs ? [theirs, there!] : [mine, (here ?? there)!];

@@ -1,5 +1,6 @@
 import { isObject, type Json } from "../../common/json.ts";
 import type { Invoice, Job, Payment, Worker } from "../../common/records.ts";
+import type { InvoiceSettings } from "../invoices/settings.ts";
 
 /**
  * A record taken apart into what two phones can change without touching each other's change. A place names a part by
@@ -86,7 +87,20 @@ const TOGETHER: Readonly<Record<string, readonly (readonly string[])[]>> = {
     ] as const),
   ]),
   ledger: [["voided", "voidReason"]],
-  workers: groupsOf<Worker>()(["payType", "wage", "earlierPay"], ["sortOrder"]),
+  workers: groupsOf<Worker>()(["payType", "wage", "earlierPay", "workSettings"], ["sortOrder"]),
+  invoiceSettings: groupsOf<InvoiceSettings>()(
+    ["bizName", "bizNames", "bizNameIdx"],
+    ["bizPhone", "bizPhones", "bizPhoneIdx"],
+    ["bizAddress", "bizAddresses", "bizAddressIdx"],
+    ["payInfo", "payName", "payCard", "payAccount", "payIban"],
+    ["autoNum", "nextNum"],
+    ["dueMode", "dueDays", "dueJalali"],
+    ["taxEnabled", "taxPercent"],
+    ["roundEnabled", "roundAmount"],
+    ["footerEnabled", "footer"],
+    ["signatureData", "signatureSize", "signatureRot"],
+    ["stampData", "stampSize", "stampRot"],
+  ),
 };
 
 /** Here all fields without a group of their own are one part too: a row of the ledger counts or not, whatever it says. */
@@ -105,6 +119,11 @@ const WHOLE: readonly string[] = [
 ];
 
 export const isWhole = (place: string): boolean => WHOLE.includes(place);
+
+/** Their fields are rows: one that has lost its last says the same as one that is missing. */
+const MAPS: readonly string[] = ["jobs/workerFixedPay", "workers/records"];
+
+export const isMap = (place: string): boolean => MAPS.includes(place);
 
 export interface Part {
   fields: readonly string[];

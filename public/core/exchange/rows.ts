@@ -3,8 +3,11 @@ import { isObject, type Json } from "../../common/json.ts";
 
 /** A stored value as rows by id. */
 
-/** What a key holds: records, one record whose fields are the rows, or lists of records by a name. */
-export type Form = "list" | "record" | "lists";
+/**
+ * What a key holds: records, one record whose fields are the rows, one whose fields belong together as a record's do, or
+ * lists of records by a name.
+ */
+export type Form = "list" | "record" | "single" | "lists";
 
 export type Rows = Map<string, unknown>;
 
@@ -13,6 +16,7 @@ export function rowsOf(value: unknown, form: Form): Rows | null {
   if (form === "list") return Array.isArray(value) ? listRows(value) : null;
   if (!isObject(value) || Array.isArray(value)) return null;
   if (form === "record") return new Map(Object.entries(value));
+  if (form === "single") return new Map([["", value]]);
   const rows: Rows = new Map();
   for (const [name, list] of Object.entries(value)) {
     if (!Array.isArray(list)) continue;
@@ -37,6 +41,7 @@ function listRows(list: readonly unknown[]): Rows {
 export function fromRows(rows: Rows, form: Form): unknown {
   if (form === "list") return [...rows.values()];
   if (form === "record") return Object.fromEntries(rows);
+  if (form === "single") return rows.get("");
   const lists = new Map<string, unknown[]>();
   for (const [key, row] of rows) {
     const [name] = JSON.parse(key) as [string];

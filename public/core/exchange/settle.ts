@@ -11,6 +11,7 @@ import { CUSTOMER_DELETED } from "../ledger/values.ts";
 import { WORKER_KEYS } from "../trash/entries.ts";
 import { reviveRows } from "../trash/ledger-rows.ts";
 import { reopenAccount, restoreCustomer, restoreReturned } from "../trash/restore.ts";
+import { listAsBooked } from "../workers/payments.ts";
 import type { Conflicts } from "./conflicts.ts";
 
 const isBack = (key: "customers" | "workers", id: unknown) => !!AppDB.findById(key, id);
@@ -25,30 +26,60 @@ declare module "../stored-keys.ts" {
 const UNSETTLED = "pelmaro_unsettled";
 
 /** To be stored in one step with what an exchange brings; `conflicts` where both phones had changed the accounts. */
-export const noteUnsettled = (conflicts: Conflicts | null): boolean =>
-  (!conflicts && !!AppDB.get(UNSETTLED)) || AppDB.put(UNSETTLED, { conflicts }, { refused: "" });
+export function noteUnsettled(conflicts: Conflicts | null): boolean {
+  const left = AppDB.get(UNSETTLED);
+  if (left && !conflicts) return true;
+  const all = left?.conflicts && conflicts ? bothOf(left.conflicts, conflicts) : conflicts;
+  return AppDB.put(UNSETTLED, { conflicts: all }, { refused: "" });
+}
+
+/** An earlier exchange may have found no room to settle what it had brought. */
+const bothOf = (earlier: Conflicts, later: Conflicts): Conflicts => ({
+  customers: [...new Set([...earlier.customers, ...later.customers])],
+  payments: [...new Set([...earlier.payments, ...later.payments])],
+  wanted: [...new Map([...earlier.wanted, ...later.wanted])],
+  deleted: [...new Set([...earlier.deleted, ...later.deleted])],
+});
+
+/** Whether the accounts are still to be brought up to date. */
+export const isUnsettled = (): boolean => !!AppDB.get(UNSETTLED);
 
 /**
  * Brings the accounts up to date after an exchange. A payment and its row in the ledger are records of their own, which
- * may come from different sides: the payment decides.
+ * may come from different sides: the payment decides. False while the store has no room for it: the next exchange tries
+ * again.
  */
-export function settleExchange(): void {
+export function settleExchange(): boolean {
   const left = AppDB.get(UNSETTLED);
-  if (!left) return;
+  if (!left) return true;
   try {
-    settle(left.conflicts);
-  } finally {
+    return (
+      restoreReturned(left.conflicts?.deleted) &&
+      AppDB.atomically(() => {
+        settle(left.conflicts);
+        AppDB.remove(UNSETTLED);
+        return true;
+      }, "")
+    );
+  } catch (error) {
+    // it would fail each time, and no exchange would come to its end any more
     AppDB.remove(UNSETTLED);
+    throw error;
   }
 }
 
 function settle(conflicts: Conflicts | null): void {
-  restoreReturned(conflicts?.deleted);
   // deleted on one phone and changed on the other: he is still there, and so is his account
   reviveRows(CUSTOMER_DELETED, ({ customerId }) => isBack("customers", customerId), {});
+  const workers = new Set<string>();
   for (const reason of ["worker_deleted", "orphan_worker"]) {
-    reviveRows(reason, ({ workerId, refId }) => isBack("workers", workerId || refId), {});
+    const isOfReturned = ({ workerId, refId }: LedgerEntry) => {
+      const id = workerId || refId || "";
+      return isBack("workers", id) && !!workers.add(id);
+    };
+    reviveRows(reason, isOfReturned, {});
   }
+  for (const id of workers) listAsBooked(id);
   if (!conflicts) return;
   const { customers, payments, wanted } = conflicts;
   for (const [id, customer] of wanted) {

@@ -16,8 +16,9 @@ import {
   sum,
   type Totals,
   taxPercentOf,
+  writtenSeller,
 } from "./invoice.ts";
-import type { InvoiceSettings } from "./settings.ts";
+import { type InvoiceSettings, roundingOf } from "./settings.ts";
 
 /** The classic builder's form of an invoice: a sheet filled in like a printed one, in whole amounts. */
 
@@ -77,7 +78,10 @@ export const classicLineAmount = (line: ClassicLine): number =>
 export const classicLineDiscount = (line: ClassicLine): number =>
   discountOn(classicLineAmount(line), line.discMode, line.disc);
 
-type Rules = Pick<Partial<InvoiceSettings>, "taxEnabled" | "taxPercent" | "roundEnabled" | "roundAmount">;
+type Rules = Pick<
+  Partial<InvoiceSettings>,
+  "taxEnabled" | "taxPercent" | "roundEnabled" | "roundAmount" | "currency"
+>;
 
 /**
  * The amounts of the sheet. An edited invoice keeps its own tax percent, and as long as nothing that bears on money
@@ -95,9 +99,18 @@ export function classicTotals(form: ClassicForm, settings: Rules, stored?: Invoi
   const rest = subtotal - discounts - discount;
   const percent = stored ? taxPercentOf(stored) : settings.taxEnabled ? readNumber(settings.taxPercent) : 0;
   const tax = percent > 0 ? Math.round((rest * percent) / 100) : 0;
-  const step = settings.roundEnabled ? readNumber(settings.roundAmount) : 0;
-  const roundCut = step > 0 ? (rest + tax) % step : 0;
+  const roundCut = cutFrom(rest + tax, roundingOf(settings, form.currency), stored);
   return { subtotal, lineDiscount: discounts, discount, tax, roundCut, total: rest + tax - roundCut };
+}
+
+/**
+ * This builder rounds down to a whole multiple. A saved invoice that was not rounded stays without a deduction, and one
+ * of the modern builder keeps the amount that it deducts.
+ */
+function cutFrom(amount: number, step: number, stored?: Invoice | null): number {
+  if (stored && !isClassic(stored)) return Math.min(stored.roundCut ?? 0, amount);
+  const rounded = !stored || !!stored.roundCut || (stored.total ?? 0) % step === 0;
+  return step > 0 && rounded ? amount % step : 0;
 }
 
 const moneyOf = (form: ClassicForm): string =>
@@ -116,7 +129,7 @@ export function classicForm(invoice: Invoice): ClassicForm {
     number: String(invoice.number ?? ""),
     status: invoice.payStatus || invoice.status || "unpaid",
     currency: currencyOf(invoice),
-    sellerNames: one(invoice.sellerName),
+    sellerNames: one(writtenSeller(invoice)),
     sellerPhones: one(invoice.sellerPhone),
     sellerAddresses: one(invoice.sellerAddress),
     buyerNames: one(invoice.alias || invoice.realCustomerName || invoice.customerName),

@@ -9,8 +9,7 @@ import { DEFAULTS, type InvoiceSettings, resolvePayInfo, storedSettings } from "
 
 const CURRENCIES = ["تومان", "ریال"];
 
-export function editableSettings(): InvoiceSettings {
-  const stored = storedSettings();
+export function editableSettings(stored = storedSettings()): InvoiceSettings {
   const settings: InvoiceSettings = { ...DEFAULTS, ...stored };
   const listed = (list: unknown): list is string[] => Array.isArray(list);
   const only = (value: string) => (value ? [value] : []);

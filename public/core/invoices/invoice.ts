@@ -4,7 +4,7 @@ import { addDays, daysBetween, type JalaliDay, jalaliPartsToIso, jalaliText } fr
 import type { Invoice, InvoiceLine, PayStatus } from "../../common/records.ts";
 import { AppDB } from "../db.ts";
 import { invoiceOwner } from "../ledger/documents.ts";
-import type { InvoiceSettings } from "./settings.ts";
+import { DEFAULTS, type InvoiceSettings, roundingOf } from "./settings.ts";
 
 /**
  * What an invoice is: its lines, its amounts, and the form in which the modern builder shows and writes it. The
@@ -51,15 +51,10 @@ export function totalsOf(
   const discounts = sum(lines.map(lineDiscount));
   const rest = Math.max(0, subtotal - discounts - discount);
   const tax = taxPercent > 0 ? Math.round((rest * taxPercent) / 100) : 0;
-  return {
-    subtotal,
-    lineDiscount: discounts,
-    discount,
-    tax,
-    roundCut,
-    // half a metre at an odd price: nobody owes half a toman
-    total: Math.round(Math.max(0, rest + tax - roundCut)),
-  };
+  // half a metre at an odd price: nobody owes half a toman
+  const due = Math.round(rest + tax);
+  const cut = Math.min(roundCut, due);
+  return { subtotal, lineDiscount: discounts, discount, tax, roundCut: cut, total: due - cut };
 }
 
 export const sum = (amounts: readonly number[]): number => amounts.reduce((all, amount) => all + amount, 0);
@@ -79,6 +74,10 @@ export function invoiceDay(invoice: Invoice): string {
   const picked = pickedDay(invoice);
   return picked ? jalaliPartsToIso(picked.jy, picked.jm, picked.jd) : invoice.date || "";
 }
+
+/** The seller's name on the invoice; the application's own stands where none was set, and is nobody's. */
+export const writtenSeller = ({ sellerName = "" }: Invoice): string =>
+  sellerName === DEFAULTS.bizName ? "" : sellerName;
 
 /** The lines of any stored invoice, complete, adding up to its subtotal. */
 export function linesOf(invoice: Invoice): InvoiceLine[] {
@@ -183,11 +182,15 @@ export function invoiceForm(invoice: Invoice): InvoiceForm {
   };
 }
 
-type TotalRules = Pick<Partial<InvoiceSettings>, "discountEnabled">;
+type TotalRules = Pick<
+  Partial<InvoiceSettings>,
+  "discountEnabled" | "roundEnabled" | "roundAmount" | "currency"
+>;
 
 /**
  * The amounts of a form. While nothing that bears on money differs from the stored invoice, they are that
- * invoice's own, whatever the settings or the other builder's rounding would make of them.
+ * invoice's own, whatever the settings or the other builder's rounding would make of them. The settings round a new
+ * invoice alone: a saved one keeps the deduction that it has, or has none.
  */
 export function formTotals(form: InvoiceForm, settings: TotalRules, stored?: Invoice | null): Totals {
   if (stored && stored.total != null && moneyOf(form) === moneyOf(invoiceForm(stored))) {
@@ -196,7 +199,7 @@ export function formTotals(form: InvoiceForm, settings: TotalRules, stored?: Inv
   return totalsOf(form.items, {
     discount: settings.discountEnabled === false ? 0 : form.invDiscount,
     taxPercent: form.taxPercent,
-    roundCut: stored?.roundCut ?? 0,
+    roundCut: stored ? (stored.roundCut ?? 0) : roundingOf(settings, form.currency),
   });
 }
 
@@ -248,6 +251,7 @@ export function invoiceRecord(
     discount: totals.discount,
     tax,
     taxPercent: form.taxPercent,
+    roundCut: totals.roundCut,
     total,
     currency: form.currency,
     jobId: form.jobId || null,

@@ -1,3 +1,5 @@
+import { converted, TOMAN } from "../../common/currency.ts";
+import { readNumber } from "../../common/money.ts";
 import { setText } from "../../common/texts.ts";
 import { AppDB } from "../db.ts";
 import { type BuilderMode, CHOOSER_HIDDEN, rememberBuilder } from "./builder-choice.ts";
@@ -107,9 +109,24 @@ function selected(single: string, list: string[] | undefined, index = 0): string
 
 const text = (...values: unknown[]): string => String(values.find(Boolean) ?? "").trim();
 
-/** The payment details as printed: the ready text, else one built from the fields, else the invoice's own. */
+/** What an invoice is rounded by, in its own currency; 0 while rounding is off. */
+export function roundingOf(
+  { roundEnabled, roundAmount, currency }: Partial<InvoiceSettings>,
+  invoiceCurrency = TOMAN,
+): number {
+  if (!roundEnabled) return 0;
+  return Math.max(
+    0,
+    Math.round(converted(readNumber(roundAmount), currency || invoiceCurrency, invoiceCurrency)),
+  );
+}
+
+/**
+ * The payment details as printed. Those written on the invoice come first, and the settings fill what it lacks; without
+ * any it is the ready text of the settings, else one built from their fields, else the invoice's ready text.
+ */
 export function resolvePayInfo(given: object, invoice?: object): string {
-  const from = given as Record<string, unknown>;
+  const from = { ...given, ...writtenPay(invoice) } as Record<string, unknown>;
   const ready = text(from.payInfo, from.paymentInfo, from.paymentText);
   if (ready) return ready;
   const labelled = (label: string, value: string) =>
@@ -126,6 +143,17 @@ export function resolvePayInfo(given: object, invoice?: object): string {
   if (lines.length || !invoice) return lines.join("\n");
   const own = invoice as Record<string, unknown>;
   return text(own.payInfo, own.paymentInfo);
+}
+
+/** The payment fields of an invoice, which leave no place for a ready text; null when all are empty. */
+function writtenPay(invoice: object = {}): object | null {
+  const { payName, payCard, payAccount, payIban } = invoice as Partial<InvoiceSettings>;
+  const written = Object.entries({ payName, payCard, payAccount, payIban }).filter(([, value]) =>
+    text(value),
+  );
+  return written.length
+    ? { payInfo: "", paymentInfo: "", paymentText: "", ...Object.fromEntries(written) }
+    : null;
 }
 
 /** Keeps the choice of a builder. A full store is not reported: the builder opens all the same. */

@@ -59,6 +59,26 @@ export const isOwn = ({ workerId, attendanceId }: WorkDayAssignment): boolean =>
 const isLogs = (record: AttendanceRecord): boolean =>
   !!record.fromJobWorklog && jobsOfDay(record).length === 1;
 
+/** What a worker's day on the job is told apart by, and the one that logging it writes over. */
+export function loggedDayOf(
+  job: Job,
+  date: string,
+  { workerId, dayType }: WorkDayAssignment,
+  records = loadWorkerAttendance(workerId),
+) {
+  const day = { id: "", date, dayType, jobIds: [job.id] };
+  return { day, replaced: sameDayOf(records, day) };
+}
+
+/** The workers who lose their day, and its wage, with a logged one: only the log holds it. */
+export const workersLosing = (job: Job, { date }: WorkDay): Worker[] =>
+  loadWorkersList().filter(({ id }) =>
+    loadWorkerAttendance(id).some((record) => isOfDay(record, job, date) && isLogs(record)),
+  );
+
+const isOfDay = (record: AttendanceRecord, job: Job, date: string): boolean =>
+  record.date === date && jobsOfDay(record).includes(job.id);
+
 export function removeDay(job: Job, { id, date }: WorkDay): void {
   const days = ensureWorkDays(job);
   const day = days.find((one) => one.id === id && one.date === date);
@@ -79,22 +99,14 @@ function syncWorkDayToWorkers(
   day: Pick<WorkDay, "id" | "date" | "note">,
   assignments: readonly WorkDayAssignment[],
 ): WorkDayAssignment[] {
-  // a record moved to another date or job on the worker's profile is no longer of this day
-  const isOfDay = (record: AttendanceRecord) =>
-    record.date === day.date && jobsOfDay(record).includes(job.id);
   const logged = new Map<WorkDayAssignment, string>();
   for (const worker of loadWorkersList()) {
     const assignment = assignments.find((one) => one.workerId === worker.id);
     const records = loadWorkerAttendance(worker.id);
-    const wanted = assignment && {
-      id: "",
-      date: day.date,
-      dayType: assignment.dayType,
-      jobIds: [job.id],
-    };
-    const same = wanted && sameDayOf(records, wanted);
+    const same = assignment && loggedDayOf(job, day.date, assignment, records).replaced;
+    // a record moved to another date or job on the worker's profile is no longer of this day
     const held = records.filter(
-      (record) => record === same || (isOfDay(record) && (assignment || isLogs(record))),
+      (record) => record === same || (isOfDay(record, job, day.date) && (assignment || isLogs(record))),
     );
     const [old] = held;
     if (!old && !assignment) continue;
@@ -120,12 +132,10 @@ function syncWorkDayToWorkers(
 
 /** What the worker's profile recorded stays there when the job's day goes, without this job. */
 function leaveJob(workerId: string, job: Job, date: string): void {
-  const id = job.id;
   const records = loadWorkerAttendance(workerId);
-  const isOfDay = (record: AttendanceRecord) => record.date === date && jobsOfDay(record).includes(id);
-  if (!records.some(isOfDay)) return;
+  if (!records.some((record) => isOfDay(record, job, date))) return;
   const left = (record: AttendanceRecord): AttendanceRecord => {
-    const jobIds = jobsOfDay(record).filter((one) => one !== id);
+    const jobIds = jobsOfDay(record).filter((one) => one !== job.id);
     const unpaid = record.fixedForJob &&
       isPaidBy(job, record) && { fixedForJob: false, fixedByDay: false, amount: ownAmountOf(record) ?? 0 };
     if (jobIds.length) return { ...record, jobIds, jobId: jobIds[0], ...unpaid };
@@ -133,7 +143,7 @@ function leaveJob(workerId: string, job: Job, date: string): void {
   };
   saveWorkerAttendance(
     workerId,
-    records.map((record) => (isOfDay(record) ? left(record) : record)),
+    records.map((record) => (isOfDay(record, job, date) ? left(record) : record)),
   );
 }
 

@@ -2,7 +2,7 @@ import { todayLocal } from "../../common/jalali.ts";
 import type { Presence, WorkDay, WorkDayAssignment, Worker } from "../../common/records.ts";
 import { DAY_END, DAY_START, hoursBetween } from "../workers/attendance.ts";
 import { plainDay } from "../workers/days.ts";
-import { workSettings } from "../workers/work-settings.ts";
+import { standardDay } from "../workers/pay-history.ts";
 import { normalizeDayAssignments } from "./workdays.ts";
 
 /** What the work log's form holds: one row a worker, whether ticked or not. */
@@ -94,7 +94,12 @@ export function byTheHour(worker: Worker, row: WorkerRow): void {
   if (worker.payType === "hourly" && row.dayType === "full") row.dayType = "hours";
 }
 
-export function assignmentOf(worker: Worker, row: WorkerRow, holdsFixed: boolean): WorkDayAssignment {
+export function assignmentOf(
+  worker: Worker,
+  row: WorkerRow,
+  holdsFixed: boolean,
+  date: string,
+): WorkDayAssignment {
   const { dayType } = row;
   const from = row.from || DAY_START;
   const to = row.to || DAY_END;
@@ -106,8 +111,7 @@ export function assignmentOf(worker: Worker, row: WorkerRow, holdsFixed: boolean
     from,
     to,
     // no more than the day's share: what goes beyond it is paid as overtime
-    hours:
-      dayType === "hours" ? hoursBetween(from, to) : plainDay(dayType, workSettings().standardDayHours).hours,
+    hours: dayType === "hours" ? hoursBetween(from, to) : plainDay(dayType, standardDay(worker, date)).hours,
     amount: wantFixed ? row.amount : 0,
     fixedMode: wantFixed ? "new" : "auto",
     wantFixed,

@@ -1,7 +1,8 @@
-import { BACKUP_KEYS, type BackupKey } from "../../common/backup-keys.ts";
+import type { BackupKey } from "../../common/backup-keys.ts";
 import { messageOf } from "../../common/errors.ts";
 import { idText } from "../../common/ids.ts";
 import type { Json } from "../../common/json.ts";
+import { WORKER_RECORDS } from "../../common/team-collections.ts";
 import { setText } from "../../common/texts.ts";
 import { AppDB } from "../db.ts";
 import { timesLost } from "../exchange/lost.ts";
@@ -14,15 +15,18 @@ import {
   readMarks,
 } from "../exchange/marks.ts";
 import { fromRows, type Rows } from "../exchange/rows.ts";
-import { settleExchange } from "../exchange/settle.ts";
+import { isUnsettled, settleExchange } from "../exchange/settle.ts";
+import { apartFrom } from "../exchange/worker-records.ts";
 import { ACCOUNT_KEYS, LEDGER_VERSION } from "../ledger/keys.ts";
 import { ledgerVersion, migrateIfNeeded } from "../ledger/migration.ts";
 import { isAdmin } from "../role.ts";
+import { GUEST } from "../social/guest.ts";
 import { accountId, getSession } from "../social/session.ts";
 import { gatherOldPayments } from "../workers/payments.ts";
 import {
   claimPhone,
   type Exchange,
+  exchangedKeys,
   exchangeOf,
   formOf,
   isApart,
@@ -32,7 +36,7 @@ import {
   saveExchange,
 } from "./exchanged.ts";
 import { INCOMPLETE, noteWaiting } from "./incomplete.ts";
-import { takeBackup } from "./take-backup.ts";
+import { keepsMore, takeBackup } from "./take-backup.ts";
 
 /** The exchange of the phone's records with the user's backup slot. */
 
@@ -48,7 +52,7 @@ const MOST_ROUNDS = 3;
 function signedInUser(): string {
   const user = accountId();
   // another open page may have written it
-  AppDB.invalidate("pelmaro_online_exchange");
+  for (const key of ["pelmaro_online_exchange", GUEST]) AppDB.invalidate(key);
   claimPhone(user);
   return user;
 }
@@ -57,11 +61,15 @@ function signedInUser(): string {
 export async function pullBackup(server: BackupServer, { replacesList = false } = {}): Promise<Json> {
   const user = signedInUser();
   const known = exchangeOf(user);
-  const since = known && isWhole(known) ? (known.at ?? "") : "";
+  let since = known && isWhole(known) ? (known.at ?? "") : "";
   const list = known?.keys.categories;
   const hasList = list && present("categories").text && !(list.missed && (replacesList || mayPublish()));
   const officialSince = hasList ? (known.officialAt ?? "") : "";
-  const answer = await server.pull({ since, officialSince });
+  let answer = await server.pull({ since, officialSince });
+  if (since && known && keepsMore(answer, known)) {
+    since = "";
+    answer = await server.pull({ since, officialSince });
+  }
   await bringLedgerUpToDate();
   // somebody else may have signed in while the request was on its way
   if (accountId() !== user) return answer;
@@ -73,8 +81,8 @@ export async function pullBackup(server: BackupServer, { replacesList = false } 
     mayPublish() ? "joins" : !isAdmin() || replacesList ? "replaces" : "asks",
   );
   if (isNewPhone && ACCOUNT_KEYS.some((key) => AppDB.list(key).length)) setText(INCOMPLETE, "1");
-  noteWaiting(waitsForRoom());
   settleExchange();
+  noteWaiting(waitsForRoom());
   if (isNew) globalThis.dispatchEvent?.(new Event("pelmaro-data-changed"));
   return answer;
 }
@@ -84,15 +92,12 @@ const isWhole = (exchange: Exchange): boolean => !hasLost(exchange) && !missedKe
 
 /** Records have gone since without anybody deleting them. */
 const hasLost = ({ keys }: Exchange): boolean =>
-  BACKUP_KEYS.some((key) => {
+  exchangedKeys().some((key) => {
     const { rows = "", lost = 0 } = keys[key] ?? {};
     return timesLost(key) > lost || (rows !== "" && present(key).text === null);
   });
 
-/**
- * Records of the time before the ledger enter it before another ledger joins it. What a worker was paid is in no slot:
- * on a phone without his days he would seem to owe it.
- */
+/** Records of the time before the ledger enter it before another ledger joins it. */
 async function bringLedgerUpToDate(): Promise<void> {
   gatherOldPayments();
   if (ledgerVersion() >= LEDGER_VERSION || !AppDB.list("customers").length) return;
@@ -114,7 +119,7 @@ export async function pushBackup(server: BackupServer): Promise<Json | null> {
     }
     const changes = unsent(exchange);
     if (!changes.size) return answer;
-    const collections = Object.fromEntries([...changes].map(([key, { value }]) => [key, value]));
+    const collections = collectionsOf(changes, exchange);
     try {
       answer = await server.push({ since: exchange.at, collections });
     } catch (error) {
@@ -132,21 +137,37 @@ export async function pushBackup(server: BackupServer): Promise<Json | null> {
   return answer;
 }
 
+function collectionsOf(changes: Map<Key, Change>, { keys }: Exchange): Json {
+  const collections: Json = Object.fromEntries([...changes].map(([key, { value }]) => [key, value]));
+  if (collections.workers && keys.workers?.withRecords) {
+    const workers = (collections.workers as Json[]).map(apartFrom);
+    collections.workers = workers.map(({ worker }) => worker);
+    collections[WORKER_RECORDS] = workers.map(({ lists }) => lists);
+  }
+  return collections;
+}
+
 /** Whether the phone holds anything that the signed-in user's slot does not. */
 export function hasUnsent(): boolean {
   const exchange = exchangeOf(signedInUser());
   return (
-    !exchange || unsent(exchange).size > 0 || missedKeys(exchange).some((key) => isChanged(exchange, key))
+    !exchange ||
+    isUnsettled() ||
+    unsent(exchange).size > 0 ||
+    missedKeys(exchange).some((key) => isChanged(exchange, key))
   );
 }
 
-/** Whether the phone has no room for what another one sent: until then it sends nothing over that either. */
+/**
+ * Whether the phone has no room for what another one sent, or for the accounts with it: until it has taken that in it
+ * sends nothing over it either.
+ */
 export function waitsForRoom(): boolean {
   const exchange = exchangeOf(signedInUser());
-  return !exchange || missedKeys(exchange).length > 0;
+  return !exchange || isUnsettled() || missedKeys(exchange).length > 0;
 }
 
-const missedKeys = ({ keys }: Exchange): BackupKey[] => BACKUP_KEYS.filter((key) => keys[key]?.missed);
+const missedKeys = ({ keys }: Exchange): BackupKey[] => exchangedKeys().filter((key) => keys[key]?.missed);
 
 const isChanged = ({ keys }: Exchange, key: Key): boolean => {
   const { print } = present(key);
@@ -164,14 +185,14 @@ let offered = "";
 
 function unsent({ keys }: Exchange): Map<Key, Change> {
   const changes = new Map<Key, Change>();
-  for (const key of mayPublish() ? ([...BACKUP_KEYS, "categories"] as const) : BACKUP_KEYS) {
+  for (const key of mayPublish() ? ([...exchangedKeys(), "categories"] as const) : exchangedKeys()) {
     const known = keys[key];
     const { print } = present(key);
     // what the phone has not received yet is not written over
     if (!print || !known || known.missed || print === known.same) continue;
     if (key === "categories" && print === offered) continue;
     const apart = readMarks(known.apart);
-    const rows = presentRows(key);
+    const rows = presentRows(key, known.withRecords);
     if (!rows) continue;
     const shared: Rows = new Map([...rows].filter(([id, row]) => !isApart(key, apart, id, row)));
     if (!hasChanged(shared, exchangedIn(readMarks(known.rows)), key)) continue;

@@ -1,12 +1,16 @@
 import { BACKUP_KEYS, type BackupKey } from "../../common/backup-keys.ts";
 import { fingerprint } from "../../common/fingerprint.ts";
-import { isObject } from "../../common/json.ts";
+import { idText } from "../../common/ids.ts";
+import { isObject, type Json } from "../../common/json.ts";
 import { own } from "../../common/own.ts";
 import { AppDB } from "../db.ts";
 import { contentMark, type Marks, marksText, readMarks, rowMark } from "../exchange/marks.ts";
 import { type Form, type Rows, rowsOf } from "../exchange/rows.ts";
+import { withRecords } from "../exchange/worker-records.ts";
+import { isPutAside } from "../social/guest.ts";
 import type { StoredValues } from "../stored-keys.ts";
-import { storedText } from "../whole-store.ts";
+import { ALL_WORKER_KEYS } from "../trash/entries.ts";
+import { storedKeys, storedText } from "../whole-store.ts";
 
 /** What each user last exchanged with his backup slot on this phone: whatever differs from it was changed here. */
 
@@ -19,6 +23,8 @@ export interface ExchangedKey {
   apart: string;
   /** The fingerprint of the phone's text in which nothing waits to be sent. */
   same: string;
+  /** Of the workers: the slot also holds what each of them worked and was paid. */
+  withRecords?: true;
   /** The phone had no room for the slot's rows: until they are in, nothing is sent over them. */
   missed?: true;
   /** How often the phone could not read its rows until then. */
@@ -32,6 +38,8 @@ export interface Exchange {
   keys: Partial<Record<Key, ExchangedKey>>;
 }
 
+export const NOTHING: ExchangedKey = { rows: "", apart: "", same: "" };
+
 declare module "../stored-keys.ts" {
   interface StoredValues {
     /** By user id; `user` is who was signed in last. */
@@ -40,7 +48,11 @@ declare module "../stored-keys.ts" {
 }
 
 const STATE = "pelmaro_online_exchange";
-const FORMS: Partial<Record<Key, Form>> = { myProfile: "record", appChatMessages: "lists" };
+const FORMS: Partial<Record<Key, Form>> = {
+  myProfile: "record",
+  appChatMessages: "lists",
+  invoiceSettings: "single",
+};
 
 export const formOf = (key: Key): Form => FORMS[key] ?? "list";
 
@@ -55,9 +67,25 @@ export const exchangeOf = (user: string): Exchange | undefined => own(stored().u
 export const saveExchange = (user: string, exchange: Exchange): boolean =>
   AppDB.putAny(STATE, { user, users: { ...stored().users, [user]: exchange } }, { refused: "" });
 
+/** What the slot and the phone exchange now. */
+export const exchangedKeys = (): BackupKey[] => BACKUP_KEYS.filter((key) => !isPutAside(key));
+
+/** What was last exchanged of these keys: it is put aside and comes back with their records. */
+export const exchangedOf = (user: string, keys: readonly Key[]): Exchange["keys"] =>
+  Object.fromEntries(keys.flatMap((key) => [[key, exchangeOf(user)?.keys[key]] as const]));
+
+/** The text of what was exchanged once these keys have come back: the next exchange brings what the slot got since. */
+export function withExchanged(user: string, back: Exchange["keys"]): string {
+  const { users, user: last } = stored();
+  const exchange = exchangeOf(user) ?? { at: null, officialAt: null, keys: {} };
+  const missed = Object.entries(back).map(([key, known]) => [key, { ...NOTHING, ...known, missed: true }]);
+  const keys = { ...exchange.keys, ...Object.fromEntries(missed) };
+  return JSON.stringify({ user: last, users: { ...users, [user]: { ...exchange, keys } } });
+}
+
 /** The stored text of a key with its fingerprint, which is worked out once for each text. */
 export function present(key: Key): { text: string | null; print: string } {
-  const text = storedText(key);
+  const text = key === "workers" ? textWithRecords() : storedText(key);
   const known = prints.get(key);
   if (known?.text === text) return known;
   const now = { text, print: text === null ? "" : fingerprint(text) };
@@ -67,13 +95,41 @@ export function present(key: Key): { text: string | null; print: string } {
 
 const prints = new Map<Key, { text: string | null; print: string }>();
 
+/** Whatever lies under a worker's own keys is part of the workers. */
+function textWithRecords(): string | null {
+  const text = storedText("workers");
+  if (text === null) return null;
+  const own = storedKeys().filter((key) => ALL_WORKER_KEYS.some((prefix) => key.startsWith(prefix)));
+  return [text, ...own.sort().map((key) => key + localStorage.getItem(key))].join("\n");
+}
+
 /** The phone's rows of a key; null when it has none that can be read. */
-export function presentRows(key: Key): Rows | null {
+export function presentRows(key: Key, holdsRecords = false): Rows | null {
   try {
-    return rowsOf(JSON.parse(storedText(key) ?? "null"), formOf(key));
+    const rows = rowsOf(JSON.parse(storedText(key) ?? "null"), formOf(key));
+    return rows && holdsRecords ? withPresentRecords(rows) : rows;
   } catch {
     return null;
   }
+}
+
+function withPresentRecords(workers: Rows): Rows {
+  for (const [id, row] of workers) {
+    if (!isObject(row)) continue;
+    // another open page may have written them
+    for (const prefix of ALL_WORKER_KEYS) AppDB.invalidate(prefix + idText(row.id));
+    workers.set(id, withRecords(row));
+  }
+  return withoutEmpty(workers);
+}
+
+/** A worker without days or pay is the same record as where nothing is known of them. */
+export function withoutEmpty(workers: Rows): Rows {
+  for (const [id, row] of workers) {
+    const { records, ...worker } = row as Json;
+    if (isObject(records) && !Object.keys(records).length) workers.set(id, worker);
+  }
+  return workers;
 }
 
 /** Whether a row of the phone takes no part: by its mark in `apart`, or as a post that the feed brings to every phone. */
@@ -85,6 +141,10 @@ export function isApart(key: Key, apart: Marks, id: string, row: unknown): boole
 
 /** In the place of a content's mark: the row stays apart whatever it says. */
 const ALWAYS = "*****";
+
+/** Without the workers that only stayed apart for their days, which no slot held. */
+export const apartForGood = (apart: Marks): Marks =>
+  new Map([...apart].filter(([, mark]) => mark === ALWAYS));
 
 /**
  * Whoever signs in after another user finds that one's records on the phone. They stay there, and are his: the new
@@ -100,10 +160,18 @@ export function claimPhone(user: string): void {
     if (formOf(key) === "record") continue;
     const others = readMarks(lasts[key]?.apart ?? "");
     const foreign = readMarks(before?.keys[key]?.apart ?? "");
-    const ids = [...(presentRows(key)?.keys() ?? [])].map(rowMark);
-    const apart = ids.filter((id) => !before || !others.has(id) || foreign.has(id));
     const known = before?.keys[key];
-    keys[key] = { rows: "", ...known, same: "", apart: marksText(new Map(apart.map((id) => [id, ALWAYS]))) };
+    const apart = new Map<string, string>();
+    for (const [id, row] of presentRows(key) ?? []) {
+      const [name, content] = [rowMark(id), contentMark(row)];
+      // settings are a user's own from his first change on
+      const isBack = formOf(key) === "single" ? others.get(name) === content : others.has(name);
+      const isForeign = !before || !isBack || foreign.has(name);
+      if (isForeign) apart.set(name, formOf(key) === "single" ? content : ALWAYS);
+    }
+    keys[key] = { rows: "", ...known, same: "", apart: marksText(apart) };
+    // his own are in his slot, and come in the place of the other's
+    if (known && formOf(key) === "single" && apart.size) keys[key].lost = -1;
   }
   saveExchange(user, { at: null, officialAt: null, ...before, keys: { ...before?.keys, ...keys } });
 }

@@ -1,4 +1,5 @@
-import { setText, takeText } from "../../common/texts.ts";
+import { isPassing, messageOf } from "../../common/errors.ts";
+import { getText, setText, takeText } from "../../common/texts.ts";
 
 /** What the exchange with the online service has left for the user to decide or know; the home screen tells him. */
 
@@ -13,3 +14,17 @@ export function noteWaiting(waits: boolean): void {
   if (!waits) takeText(WAITS_FOR_ROOM);
   else if (!localStorage.getItem(WAITS_FOR_ROOM)) setText(WAITS_FOR_ROOM, "1");
 }
+
+/** Why the server does not take the user's backup, in its words, and which of them he has read. */
+const REFUSED = "pelmaro_backup_refused";
+const REFUSED_TOLD = "pelmaro_backup_refused_told";
+
+/** Hears how each sending has ended. A code, or a server that can't be reached, is nothing for the user. */
+export function noteRefusal(error?: unknown): void {
+  if (error === undefined) for (const key of [REFUSED, REFUSED_TOLD]) takeText(key);
+  else if (!isPassing(error) && /[آ-ی]/.test(messageOf(error))) setText(REFUSED, messageOf(error));
+}
+
+export const untoldRefusal = (): string =>
+  getText(REFUSED) === getText(REFUSED_TOLD) ? "" : getText(REFUSED);
+export const refusalTold = (): void => void setText(REFUSED_TOLD, getText(REFUSED));

@@ -8,6 +8,7 @@ import { PelmaroAuth, refusalOf } from "../social/auth-service.ts";
 import { accountId, sessionToken } from "../social/session.ts";
 import { type BackupServer, hasUnsent, pullBackup, pushBackup, waitsForRoom } from "./backup.ts";
 import { mergeFeed } from "./feed.ts";
+import { noteRefusal } from "./incomplete.ts";
 
 /**
  * The phone's side of the online service: the user's backup and the public feed, exchanged when a page starts and then
@@ -44,7 +45,17 @@ function inTurn<T>(exchange: () => Promise<T>): Promise<T> {
 
 const pull = () => inTurn(() => pullBackup(server));
 const takeOfficialList = () => inTurn(() => pullBackup(server, { replacesList: true }));
-const push = () => inTurn(() => pushBackup(server));
+const push = () =>
+  inTurn(async () => {
+    try {
+      const answer = await pushBackup(server);
+      noteRefusal();
+      return answer;
+    } catch (error) {
+      noteRefusal(error);
+      throw error;
+    }
+  });
 
 /** What the last pull of this page answered: the same again holds no news. */
 let lastAnswer = "";

@@ -1,9 +1,11 @@
-import { BACKUP_KEYS } from "../../common/backup-keys.ts";
-import { fingerprint } from "../../common/fingerprint.ts";
+import { BACKUP_KEYS, LATER_KEYS, SLOT_KEYS } from "../../common/backup-keys.ts";
+import { idText } from "../../common/ids.ts";
 import { isObject, type Json } from "../../common/json.ts";
+import type { LedgerEntry } from "../../common/records.ts";
+import { WORKER_RECORDS } from "../../common/team-collections.ts";
 import { setText, takeText } from "../../common/texts.ts";
 import { eachPostOnce } from "../community/merge-posts.ts";
-import { AppDB } from "../db.ts";
+import { AppDB, type PutOptions } from "../db.ts";
 import { conflictsIn, type JoinedKey } from "../exchange/conflicts.ts";
 import { timesLost } from "../exchange/lost.ts";
 import {
@@ -17,34 +19,40 @@ import {
   readMarks,
   rowMark,
 } from "../exchange/marks.ts";
+import { partsOf } from "../exchange/parts.ts";
 import { reconcile } from "../exchange/reconcile.ts";
 import { fromRows, type Rows, rowsOf, sameRows } from "../exchange/rows.ts";
 import { noteUnsettled } from "../exchange/settle.ts";
+import { removeRecordsOfGone, storeRecords, withDaysOnce, withListsOf } from "../exchange/worker-records.ts";
+import { editableSettings } from "../invoices/edit-settings.ts";
 import { ACCOUNT_KEYS, isAccountKey, versionOfJoined } from "../ledger/keys.ts";
 import { withinShare } from "../others-texts.ts";
+import { isPutAside } from "../social/guest.ts";
 import { hasRecords } from "../workers/store.ts";
 import {
+  apartForGood,
   type Exchange,
   type ExchangedKey,
   exchangeOf,
   formOf,
   isApart,
   type Key,
+  NOTHING,
   present,
   presentRows,
   saveExchange,
+  withoutEmpty,
 } from "./exchanged.ts";
 import { OFFICIAL_WAITS } from "./incomplete.ts";
 
-/** The accounts agree with each other: all of them are stored or none. */
+/** The accounts agree with each other, and with what the workers were paid: all of them are stored or none. */
+const ACCOUNTS: readonly Key[] = [...ACCOUNT_KEYS, "workers"];
 const GROUPS: readonly (readonly Key[])[] = [
-  ACCOUNT_KEYS,
-  ...BACKUP_KEYS.filter((key) => !isAccountKey(key)).map((key) => [key]),
+  ACCOUNTS,
+  ...BACKUP_KEYS.filter((key) => !ACCOUNTS.includes(key)).map((key) => [key]),
 ];
 
 const DOCUMENTS: readonly Key[] = ["jobs", "savedInvoices", "payments"];
-
-const NOTHING: ExchangedKey = { rows: "", apart: "", same: "" };
 
 /**
  * What becomes of the phone's price list when an official one arrives. Who may publish has changes of his own in it; an
@@ -55,6 +63,19 @@ export type OfficialList = "joins" | "replaces" | "asks";
 /** The list is not the official one as it last came. */
 const hasOwnList = (known: ExchangedKey | undefined): boolean =>
   !!presentRows("categories")?.size && present("categories").print !== known?.same;
+
+/** Whether the server that gave this answer keeps a key. */
+export const isKept = ({ keys }: Json, key: string): boolean =>
+  Array.isArray(keys) ? keys.includes(key) : !LATER_KEYS.includes(key);
+
+/** Whether the server keeps more than this phone has exchanged with it: it is of a later version than it was. */
+export const keepsMore = (answer: Json, { keys }: Exchange): boolean =>
+  SLOT_KEYS.some(
+    (key) =>
+      !isPutAside(key) &&
+      isKept(answer, key) &&
+      !(key === WORKER_RECORDS ? keys.workers?.withRecords : keys[key]),
+  );
 
 /**
  * Stores what a pull brought, as far as there is room. `since` is the time of the slot that the phone has: an answer of
@@ -69,19 +90,22 @@ export function takeBackup(user: string, answer: Json, since: string, list: Offi
 
   const take = (joins: readonly Join[]) => {
     const news = joins.filter((join) => join.value !== undefined);
-    const conflicts = joins.some(({ key }) => key === "ledger") ? conflictsIn(joins) : null;
+    const accounts = joins.filter(({ key }) => isAccountKey(key));
+    const conflicts = accounts.length ? conflictsIn(accounts) : null;
     // a new phone has no pictures of its own to lose, and the slot may hold more of them than it has room for
-    const keepPictures = joins.some(({ device }) => device.size > 0);
+    const options = { refused: "", keepPictures: joins.some(({ device }) => device.size > 0) };
     const hasRoom = AppDB.atomically(
       () =>
         ((!news.length && !conflicts) || noteUnsettled(conflicts)) &&
-        news.every((join) => storeTaken(join, keepPictures)) &&
+        news.every((join) => storeTaken(join, options)) &&
         stampLedger(news),
     );
-    for (const { key, exchanged } of joins) {
+    for (const { key, exchanged, isSent } of joins) {
       // read back as every later page will read it
       AppDB.invalidate(key);
-      keys[key] = hasRoom ? exchanged : { ...NOTHING, ...keys[key], missed: true };
+      keys[key] = hasRoom
+        ? { ...exchanged, same: isSent ? present(key).print : "" }
+        : { ...NOTHING, ...keys[key], missed: true };
     }
     isNew ||= hasRoom && news.length > 0;
   };
@@ -89,10 +113,22 @@ export function takeBackup(user: string, answer: Json, since: string, list: Offi
   if (at !== since) {
     const slot = isObject(answer.collections) ? answer.collections : {};
     const isOlder = before.at !== null && (at === null || at < before.at);
-    for (const group of GROUPS) {
-      take(
-        group.map((key) => join(key, Object.hasOwn(slot, key) ? slot[key] : null, keys[key], { isOlder })),
-      );
+    const given = (key: string) => (Object.hasOwn(slot, key) ? slot[key] : null);
+    const lists = isKept(answer, WORKER_RECORDS)
+      ? (rowsOf(given(WORKER_RECORDS), "list") ?? new Map())
+      : null;
+    for (const group of GROUPS.filter((group) => group.every((key) => isKept(answer, key)))) {
+      if (group.some(isPutAside)) {
+        // his own books get it when they are back on the phone
+        for (const key of group) keys[key] = { ...NOTHING, ...keys[key], missed: true };
+        continue;
+      }
+      const joins: Join[] = [];
+      for (const key of group) {
+        const records = key === "workers" && lists ? { lists, ledger: ledgerOf(joins) } : {};
+        joins.push(join(key, given(key), keys[key], { isOlder, ...records }));
+      }
+      take(joins);
     }
   }
   const official = answer.officialCategories;
@@ -114,10 +150,16 @@ export function takeBackup(user: string, answer: Json, since: string, list: Offi
   return isNew;
 }
 
-function storeTaken({ key, value }: Join, keepPictures: boolean): boolean {
+function storeTaken({ key, value, exchanged, device }: Join, options: PutOptions): boolean {
+  if (exchanged.withRecords) {
+    const whole = (value as Json[]).map((worker) => ({ records: {}, ...worker }));
+    removeRecordsOfGone((device as Map<string, Json>).values(), whole);
+    const workers = storeRecords(whole, options);
+    return !!workers && AppDB.putAny(key, workers, options);
+  }
   const values = new Map([[key as string, value]]);
   return [...(isNeverDeleted(key) ? withinShare(values) : values)].every(([name, one]) =>
-    AppDB.putAny(name, one, { refused: "", keepPictures }),
+    AppDB.putAny(name, one, options),
   );
 }
 
@@ -126,17 +168,40 @@ interface Join extends JoinedKey {
   /** Absent when the phone has it already. */
   value?: unknown;
   exchanged: ExchangedKey;
+  /** Nothing of it waits to be sent. */
+  isSent: boolean;
+}
+
+/** What a phone holds without its user having chosen it gives way to what he has chosen on another. */
+const UNTOUCHED: Partial<Record<Key, () => object>> = {
+  invoiceSettings: () => editableSettings({}),
+};
+
+interface JoinOptions {
+  isOlder?: boolean;
+  replaces?: boolean;
+  /** Of the workers: what each of them worked and was paid, where the slot can hold it. */
+  lists?: Rows;
+  /** The ledger as it is from now on. */
+  ledger?: readonly LedgerEntry[];
 }
 
 function join(
   key: Key,
   given: unknown,
   exchanged: ExchangedKey | undefined,
-  { isOlder = false, replaces = false },
+  { isOlder = false, replaces = false, lists, ledger = [] }: JoinOptions,
 ): Join {
-  const known = readMarks(exchanged?.apart ?? "");
+  const isFirstPay = lists && !exchanged?.withRecords;
+  const marked = readMarks(exchanged?.apart ?? "");
+  const known = isFirstPay ? apartForGood(marked) : marked;
   const slot = rowsOf(given, formOf(key));
-  const device = replaces ? null : presentRows(key);
+  if (slot && lists) {
+    withListsOf(slot, lists);
+    withoutEmpty(slot);
+  }
+  const withRecords = lists ? { withRecords: true as const } : {};
+  const device = replaces ? null : presentRows(key, !!lists);
   const lost = timesLost(key);
   const isKnown = exchanged && lost <= (exchanged.lost ?? 0);
   const last = isKnown ? exchangedIn(readMarks(exchanged.rows)) : null;
@@ -145,30 +210,38 @@ function join(
     const rows = device ?? new Map();
     return {
       key,
-      exchanged: { ...NOTHING, ...(lost && { lost }), apart: exchanged?.apart ?? "" },
+      exchanged: { ...NOTHING, ...withRecords, ...(lost && { lost }), apart: marksText(known) },
+      isSent: false,
       device: rows,
       other: rows,
       last,
     };
   }
   const takesNoPart = (id: string, row: unknown) => isApart(key, known, id, row);
+  const isFirst = !last && !!device?.size && !!slot.size;
+  const sound = (rows: Rows): Rows =>
+    isFirstPay || (lists && !last) ? withoutUnbooked(rows, ledger) : isFirst ? chosen(key, rows) : rows;
   const { rows, kept } = reconcile({
     key,
-    device,
-    other: slot,
+    device: device && sound(device),
+    other: sound(slot),
     last,
     isOlder,
     isRecord: formOf(key) === "record",
+    othersFirst: formOf(key) === "single",
     isApart: takesNoPart,
-    keeps: key === "workers" ? hasRecords : isNeverDeleted(key) ? () => true : undefined,
+    keeps: keeperOf(key, lists),
   });
   const joined = key === "portfolio" ? eachPostOnce(rows) : rows;
+  if (lists) {
+    for (const [id, row] of joined) joined.set(id, withDaysOnce(row as Json, device?.get(id), slot.get(id)));
+  }
 
   const apart = new Map<string, string>();
   const shared: Rows = new Map();
   for (const [id, row] of joined) {
     const mark = known.get(rowMark(id));
-    if (kept.has(id)) apart.set(rowMark(id), contentMark(row));
+    if (kept.has(id) && !lists) apart.set(rowMark(id), contentMark(row));
     else if (slot.has(id) || !takesNoPart(id, row)) shared.set(id, row);
     else if (mark) apart.set(rowMark(id), mark);
   }
@@ -181,15 +254,62 @@ function join(
     key,
     value: isNews ? value : undefined,
     exchanged: {
+      ...withRecords,
       ...(lost && { lost }),
       rows: marksText(marks),
       apart: marksText(apart),
-      same: isSent ? (isNews ? fingerprint(JSON.stringify(value)) : present(key).print) : "",
+      same: "",
     },
+    isSent,
     device: device ?? new Map(),
     other: slot,
     last,
   };
+}
+
+/** Which rows stay though they are missing in the slot. */
+function keeperOf(key: Key, lists?: Rows): ((id: string) => boolean) | undefined {
+  if (isNeverDeleted(key)) return () => true;
+  if (key !== "workers") return undefined;
+  // a phone of an earlier version deletes a worker without knowing what he worked and was paid
+  return lists ? (id) => Object.keys(lists.get(id) ?? {}).length > 1 : hasRecords;
+}
+
+const ledgerOf = (joins: readonly Join[]): LedgerEntry[] => {
+  const joined = joins.find(({ key }) => key === "ledger");
+  return (joined?.value ?? [...(joined?.device.values() ?? [])]) as LedgerEntry[];
+};
+
+/**
+ * The ledger has been exchanged for longer than the workers' own records: what was paid, and put right or taken back on
+ * one phone since, stands there as it was left. The other phone's record of before is over.
+ */
+function withoutUnbooked(workers: Rows, ledger: readonly LedgerEntry[]): Rows {
+  const over = new Set(ledger.flatMap(({ id, voided, voidReason }) => (voided && !voidReason ? [id] : [])));
+  const isOver = (one: unknown) => isObject(one) && over.has(idText(one.ledgerId));
+  const left = (worker: unknown): unknown => {
+    if (!isObject(worker) || !isObject(worker.records)) return worker;
+    const lists = Object.entries(worker.records as Record<string, unknown[]>).map(([kind, list]) => [
+      kind,
+      list.some(isOver) ? list.filter((one) => !isOver(one)) : list,
+    ]);
+    return { ...worker, records: Object.fromEntries(lists) };
+  };
+  return new Map([...workers].map(([id, worker]) => [id, left(worker)]));
+}
+
+/** Settings without what nobody has chosen; what belongs together stays or goes together. */
+function chosen(key: Key, rows: Rows): Rows {
+  const untouched = UNTOUCHED[key]?.() as Json | undefined;
+  if (!untouched) return rows;
+  const chosenIn = (settings: Json): Json => {
+    const isChosen = (field: string) =>
+      field in settings && JSON.stringify(settings[field]) !== JSON.stringify(untouched[field]);
+    const parts = [...partsOf(settings, key).values()].filter(({ fields }) => fields.some(isChosen));
+    const fields = parts.flatMap((part) => part.fields.filter((field) => field in settings));
+    return Object.fromEntries(fields.map((field) => [field, settings[field]]));
+  };
+  return new Map([...rows].map(([id, row]) => [id, chosenIn(row as Json)]));
 }
 
 /**

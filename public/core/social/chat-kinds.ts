@@ -18,8 +18,8 @@ interface Kind {
   files?: RegExp;
 }
 
-/** The social server keeps no more of a text. */
-const SERVER_TEXT = 2000;
+/** An older social server has kept no more of a text. */
+const OLDER_COPY = 2000;
 
 const fileOf = (files: RegExp, preview: Kind["preview"]): Kind => ({
   isComplete: ({ fileData }) => fileData !== "",
@@ -32,7 +32,7 @@ export const KINDS: Record<ChatKind, Kind> = {
   text: {
     isComplete: ({ text }) => text !== "",
     preview: ({ text = "" }) => text,
-    isSame: (a, b) => a.text?.slice(0, SERVER_TEXT) === b.text?.slice(0, SERVER_TEXT),
+    isSame: (a, b) => a.text?.slice(0, OLDER_COPY) === b.text?.slice(0, OLDER_COPY),
     copyText: ({ text = "" }) => text,
   },
   sticker: {

@@ -1,4 +1,4 @@
-import { type ChatContent, soundContent, text, WITHDRAWN } from "../../common/chat-content.ts";
+import { type ChatContent, MOST_TEXT, soundContent, text, WITHDRAWN } from "../../common/chat-content.ts";
 import { isObject, type Json } from "../../common/json.ts";
 import { own } from "../../common/own.ts";
 import { publish } from "../../common/publish.ts";
@@ -284,7 +284,8 @@ const applyRemoteDeleteForAll = (thread: string, id: string): boolean => amend(t
 function editMessage(thread: string, id: string, typed: string): boolean {
   const text = typed.trim();
   const message = findMessage(thread, id);
-  if (!text || !message || !isOwn(message) || isWithdrawn(message) || message.type !== "text") return false;
+  if (!text || text.length > MOST_TEXT) return false;
+  if (!message || !isOwn(message) || isWithdrawn(message) || message.type !== "text") return false;
   return amend(thread, id, { text, edited: true, editedAt: new Date().toISOString() });
 }
 

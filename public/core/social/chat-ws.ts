@@ -20,7 +20,7 @@ import {
   type Unsent,
   unsent,
 } from "./chat-unsent.ts";
-import { displayNameOf, hasSignInEnded, myProfile } from "./profile.ts";
+import { displayNameOf, myProfile } from "./profile.ts";
 import { sessionToken } from "./session.ts";
 
 /** The one connection to the chat relay. Without a relay's address it stays off, and the store goes on alone. */
@@ -71,8 +71,8 @@ function enter(next: RelayState): void {
 const getUrl = (): string => getText("chatWsUrl").trim() || appBuild()?.chatWsUrl || "";
 
 function connect(): void {
-  // the relay lets in nobody whose sign-in has ended, however often he tries
-  const url = hasSignInEnded() ? "" : getUrl();
+  // the relay lets in nobody who is not signed in, however often he tries
+  const url = sessionToken() ? getUrl() : "";
   if (!url) enter("off");
   if (!url || (socket && socket.readyState <= WebSocket.OPEN)) return;
   clearTimeout(reconnect);

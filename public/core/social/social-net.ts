@@ -20,6 +20,9 @@ export interface Identity {
   offline?: true;
 }
 
+/** A server takes 16 KB of address and headers; what makes a longer address travels in the body. */
+const MOST_ADDRESS = 14_000;
+
 const url = (route: string, query: Record<string, string> = {}) => {
   const text = new URLSearchParams(query).toString().replaceAll("+", "%20");
   return PelmaroAPIConfig.url(`online/social/${route}${text && `?${text}`}`);
@@ -160,7 +163,9 @@ export const PelmaroSocial = {
       text: text || String(extras.text ?? ""),
       name: ownName(),
     };
-    return (await ask(url("dm/send", query))).json() as Promise<Json>;
+    const address = url("dm/send", query);
+    const sent = address.length > MOST_ADDRESS ? ask(url("dm/send"), query) : ask(address);
+    return (await sent).json() as Promise<Json>;
   },
 
   async sendFile(to: string, payload: Json): Promise<Json> {

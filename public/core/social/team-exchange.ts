@@ -9,24 +9,25 @@ import { isMarked, markOf } from "../exchange/marks.ts";
 import { reconcile } from "../exchange/reconcile.ts";
 import { holds, type Rows } from "../exchange/rows.ts";
 import { noteUnsettled, settleExchange } from "../exchange/settle.ts";
+import {
+  apartFrom,
+  OTHERS,
+  removeRecordsOfGone,
+  storeRecords,
+  withDaysOnce,
+  withListsOf,
+} from "../exchange/worker-records.ts";
 import { isGivenUp, withBodies, withStandIns } from "../given-up.ts";
 import { ACCOUNT_KEYS, isAccountKey, versionOfJoined } from "../ledger/keys.ts";
 import { migrateIfNeeded } from "../ledger/migration.ts";
 import { ALL_WORKER_KEYS } from "../trash/entries.ts";
-import { storedText } from "../whole-store.ts";
+import { storedKeys, storedText } from "../whole-store.ts";
 import { gatherOldPayments } from "../workers/payments.ts";
 import { SELF_WORKER_ID } from "../workers/self.ts";
 import { hasRecords } from "../workers/store.ts";
+import { GUEST, type Guest } from "./guest.ts";
 import { accountId } from "./session.ts";
-import {
-  fromMember,
-  fromTeam,
-  OTHERS,
-  presentRows,
-  records,
-  storeRecords,
-  withDaysOnce,
-} from "./team-records.ts";
+import { fromMember, fromTeam, presentRows, records } from "./team-records.ts";
 import {
   EXCHANGED,
   exchangedWith,
@@ -67,8 +68,15 @@ const MOST_ROUNDS = 5;
 const CHANGED_MEANWHILE = "داده هنگام همگامسازی عوض شد. دوباره بزن.";
 const NO_ROOM = "حافظه دستگاه پر است؛ دادهٔ کارگاه ذخیره نشد";
 
-/** Brings phone and workshop to the same records; answers how many of them were sent. */
-export async function exchange(teamId: string, server: TeamServer): Promise<PullAnswer & { sent: number }> {
+/**
+ * Brings phone and workshop to the same records; answers how many of them were sent. With `guest` they are from then on
+ * the workshop's and not the user's own.
+ */
+export async function exchange(
+  teamId: string,
+  server: TeamServer,
+  guest?: Guest,
+): Promise<PullAnswer & { sent: number }> {
   migrateIfNeeded();
   gatherOldPayments();
   let sent = 0;
@@ -77,16 +85,19 @@ export async function exchange(teamId: string, server: TeamServer): Promise<Pull
     AppDB.invalidate();
     const known = exchangedWith(teamId);
     const answer = await server.pull(known && isWhole(known) ? lastPull(teamId) : "");
+    // the user has left it while the answer was on its way: the phone has other books now
+    if (known && !exchangedWith(teamId)) throw new Error(CHANGED_MEANWHILE);
     try {
-      takeOver(answer, exchangedWith(teamId) ?? { teamId, marks: NOTHING_YET });
+      takeOver(answer, exchangedWith(teamId) ?? { teamId, marks: NOTHING_YET }, { guest });
     } catch (error) {
       // what was changed here goes out all the same, except where it would meet what did not fit
       if (known) await sendChanges(teamId, server);
       throw error;
     }
-    settleExchange();
+    const isSettled = settleExchange();
     const { count, isDone } = await sendChanges(teamId, server);
     sent += count;
+    if (isDone && !isSettled) throw new Error(NO_ROOM);
     if (isDone) return { ...answer, sent };
   }
   throw new Error(CHANGED_MEANWHILE);
@@ -94,30 +105,49 @@ export async function exchange(teamId: string, server: TeamServer): Promise<Pull
 
 /**
  * The first exchange of a member: the workshop's records take the place of the phone's own, which `keep` puts aside
- * before. What nobody else could give back stays: the user's own worker, and workers with days or pay.
+ * before. An unused workshop has nothing to put there, and changes nothing.
  */
 export async function enterWorkshop(
   teamId: string,
   server: TeamServer,
-  keep: () => Promise<void>,
+  keep: () => Promise<Guest>,
 ): Promise<PullAnswer> {
   for (let round = 0; round < MOST_ROUNDS; round++) {
     const answer = await server.pull("");
+    if (isUnused(answer)) {
+      noteTime(teamId, timeOf(answer));
+      return answer;
+    }
     const before = COLLECTIONS.map(storedText);
-    if (collectionsIn(answer).size) await keep();
+    const guest = await keep();
     // what was changed meanwhile is not among what was put aside
     if (COLLECTIONS.some((key, i) => storedText(key) !== before[i])) continue;
-    takeOver(answer, { teamId, marks: {} }, staysOnEntering);
+    const isIn = AppDB.atomically(() => {
+      clearBooks();
+      takeOver(answer, { teamId, marks: NOTHING_YET }, { guest, isEntering: true });
+      return true;
+    });
+    if (!isIn) throw new Error(NO_ROOM);
     await sendChanges(teamId, server);
     return answer;
   }
   throw new Error(CHANGED_MEANWHILE);
 }
 
-function staysOnEntering(collection: Collection, { id, workerId }: Json): boolean {
-  if (collection === "workers") return id === SELF_WORKER_ID || hasRecords(idText(id));
-  return collection === "ledger" && !!workerId && hasRecords(idText(workerId));
+/** Nothing of a member's own books gets into the workshop's; he himself is one of its workers. */
+function clearBooks(): void {
+  const self = AppDB.list("workers").filter(({ id }) => id === SELF_WORKER_ID);
+  for (const key of COLLECTIONS) AppDB.putAny(key, key === "workers" ? self : [], OTHERS);
+  for (const key of [
+    "ledgerVersion",
+    "customerBonuses",
+    "pelmaro_unsettled",
+    ...storedKeys().filter(isOfWorker),
+  ])
+    AppDB.remove(key);
 }
+
+const isOfWorker = (key: string): boolean => ALL_WORKER_KEYS.some((prefix) => key.startsWith(prefix));
 
 const isSendable = (id: string, row: unknown): boolean => isObject(row) && idText(row.id) === id;
 
@@ -140,15 +170,12 @@ function collectionsIn({ collections }: PullAnswer): Map<Collection, Rows> {
   const incoming = new Map(found);
   const workers = incoming.get("workers");
   const held = given[WORKER_RECORDS];
-  if (workers && Array.isArray(held)) {
-    const lists = rowsIn(held) as Map<string, Json>;
-    for (const [id, worker] of workers) {
-      const { id: _, ...records } = lists.get(id) ?? {};
-      workers.set(id, { ...(worker as Json), records });
-    }
-  }
+  if (workers && Array.isArray(held)) withListsOf(workers, rowsIn(held));
   return incoming;
 }
+
+/** Nobody has brought anything into the workshop yet. */
+export const isUnused = (answer: PullAnswer): boolean => !collectionsIn(answer).size;
 
 interface Join extends JoinedKey {
   key: Collection;
@@ -163,7 +190,7 @@ interface Join extends JoinedKey {
 function takeOver(
   answer: PullAnswer,
   state: TeamState,
-  stays?: (collection: Collection, record: Json) => boolean,
+  { guest, isEntering = false }: { guest?: Guest; isEntering?: boolean },
 ): void {
   AppDB.invalidate();
   const incoming = collectionsIn(answer);
@@ -171,13 +198,11 @@ function takeOver(
   // a server of an earlier version keeps no such list: the days then stay where they are
   const holdsRecords =
     Array.isArray(given[WORKER_RECORDS]) || (!incoming.has("workers") && state.withRecords);
-  const joins = [...incoming].map(([key, other]) => join(key, other, state, !!holdsRecords, stays));
+  const joins = [...incoming].map(([key, other]) => join(key, other, state, !!holdsRecords));
   const marks = { ...state.marks, ...Object.fromEntries(joins.map((one) => [one.key, one.marks])) };
   const ledger = joins.find(({ key }) => key === "ledger");
-  const { serverTime } = answer;
-  const time = typeof serverTime === "string" && serverTime ? serverTime : new Date().toISOString();
   // what a first exchange brings was settled where it comes from
-  const isSettled = !!stays || !answer.collections;
+  const isSettled = isEntering || !answer.collections;
   const isStored = AppDB.atomically(
     () =>
       (isSettled || noteUnsettled(accountConflicts(joins, state))) &&
@@ -189,10 +214,14 @@ function takeOver(
         { teamId: state.teamId, marks, withRecords: !!holdsRecords, lost: lostNow() },
         OTHERS,
       ) &&
-      noteTime(state.teamId, time),
+      noteTime(state.teamId, timeOf(answer)) &&
+      (!guest || AppDB.put(GUEST, guest, OTHERS)),
   );
   if (!isStored) throw new Error(NO_ROOM);
 }
+
+const timeOf = ({ serverTime }: PullAnswer): string =>
+  typeof serverTime === "string" && serverTime ? serverTime : new Date().toISOString();
 
 function accountConflicts(joins: readonly Join[], { marks }: TeamState): Conflicts | null {
   if (!joins.some(({ key }) => isAccountKey(key))) return null;
@@ -209,19 +238,12 @@ const unchanged = (key: Collection, marks: RecordMarks | undefined): JoinedKey =
   return { key, device: rows, other: rows, last: lastOf(marks) };
 };
 
-function join(
-  key: Collection,
-  other: Rows,
-  { marks, lost = {} }: TeamState,
-  holdsRecords: boolean,
-  stays?: (collection: Collection, record: Json) => boolean,
-): Join {
+function join(key: Collection, other: Rows, { marks, lost = {} }: TeamState, holdsRecords: boolean): Join {
   const { rows, own } = presentRows(key, holdsRecords);
-  const device = stays ? new Map([...rows].filter(([, row]) => stays(key, own.get(row)!))) : rows;
   const last = timesLost(key) > (lost[key] ?? 0) ? null : lastOf(marks[key]);
   const { rows: joined, kept } = reconcile({
     key,
-    device: storedText(key) === null ? null : device,
+    device: storedText(key) === null ? null : rows,
     other,
     last,
     othersFirst: true,
@@ -236,18 +258,15 @@ function join(
     return same || fromTeam(row as Json, accountId());
   });
   const noted = [...known].map(([id, row]) => [id, markOf(key, row, last?.get(id))]);
-  return { key, list, marks: Object.fromEntries(noted), device, other, last };
+  return { key, list, marks: Object.fromEntries(noted), device: rows, other, last };
 }
 
 function storeJoined({ key, list }: Join, holdsRecords: boolean): boolean {
   const before = new Set(records(key));
   if (key !== "workers") return store(key, before, list);
-  const ids = new Set(list.map(({ id }) => idText(id)));
-  for (const { id } of before) {
-    if (!ids.has(idText(id))) for (const prefix of ALL_WORKER_KEYS) AppDB.remove(prefix + idText(id));
-  }
-  const workers = list.map((one) => (before.has(one) || !holdsRecords ? one : storeRecords(one)));
-  return workers.every((one) => one !== null) && store(key, before, workers as Json[]);
+  removeRecordsOfGone(before, list);
+  const workers = holdsRecords ? storeRecords(list) : list;
+  return !!workers && store(key, before, workers);
 }
 
 function store(key: Collection, before: ReadonlySet<Json>, list: Json[]): boolean {
@@ -282,9 +301,15 @@ async function sendChanges(teamId: string, server: TeamServer): Promise<{ count:
     // what the server took is noted even when it refuses a later record: the next exchange goes on from there
     const noted = [...marks].filter(([name]) => state.marks[name]);
     const taken = Object.fromEntries(noted.map(([name, known]) => [name, Object.fromEntries(known)]));
-    AppDB.put(EXCHANGED, { ...state, marks: taken }, OTHERS);
+    if (exchangedWith(teamId)) AppDB.put(EXCHANGED, { ...state, marks: taken }, OTHERS);
   }
   return { count, isDone: count === changes.length };
+}
+
+/** Whether the phone holds changes that the workshop does not have. */
+export function hasUnsentTo(teamId: string): boolean {
+  const state = exchangedWith(teamId);
+  return !!state && COLLECTIONS.some((collection) => changesOf(collection, state).length > 0);
 }
 
 /** The workshop goes on holding the pictures that this phone has given up for room. */
@@ -327,16 +352,15 @@ async function sendRow(
   row: Json | null,
   { since, state }: { since: string; state: TeamState },
 ): Promise<boolean> {
-  const { records: lists, ...data } = row ?? {};
+  const sent = row && apartFrom(row);
   const type = row ? ("upsert" as const) : ("delete" as const);
   try {
     if (collection === "workers" && state.withRecords) {
-      const held = row && { id: recordId, ...(lists as Json) };
-      await server.send(WORKER_RECORDS, { type, recordId, data: held }, since);
+      await server.send(WORKER_RECORDS, { type, recordId, data: sent?.lists ?? null }, since);
     }
     await server.send(
       collection,
-      { type, recordId, data: row && (collection === "workers" ? data : row) },
+      { type, recordId, data: sent && (collection === "workers" ? sent.worker : row) },
       since,
     );
     return true;

@@ -1,5 +1,12 @@
-import type { Json } from "../../common/json.ts";
+import { isPassing } from "../../common/errors.ts";
+import { idText } from "../../common/ids.ts";
+import { isObject, type Json } from "../../common/json.ts";
+import { COLLECTIONS } from "../../common/team-collections.ts";
+import { getText, setText } from "../../common/texts.ts";
+import { ALL_WORKER_KEYS } from "../trash/entries.ts";
+import { storedKeys, storedText } from "../whole-store.ts";
 import { answerOf, PelmaroAuth } from "./auth-service.ts";
+import { guest, SHUT_OUT } from "./guest.ts";
 import { exchange, type Operation, type TeamServer } from "./team-exchange.ts";
 import { exchangedWith, getActiveId } from "./team-state.ts";
 
@@ -31,12 +38,64 @@ export const serverOf = (teamId: string): TeamServer => ({
   },
 });
 
+/** One exchange at a time: each builds on what the last one noted. */
+let running: Promise<unknown> = Promise.resolve();
+
+export function inTurn<T>(step: () => Promise<T>): Promise<T> {
+  const next = running.then(step, step);
+  running = next.catch(() => {});
+  return next;
+}
+
 /** Sends what was changed since the last exchange; false when something could not be sent. */
-export async function sendToWorkshop(): Promise<boolean> {
-  const teamId = getActiveId();
+export async function sendToWorkshop(teamId = getActiveId()): Promise<boolean> {
   if (!teamId || !exchangedWith(teamId)) return true;
-  return exchange(teamId, serverOf(teamId)).then(
+  return inTurn(() => exchange(teamId, serverOf(teamId))).then(
     () => true,
     () => false,
   );
+}
+
+/** The workshops that the user belongs to; null from a server that does not say. */
+export async function workshops(): Promise<Json[] | null> {
+  const { items } = await call("teams/mine");
+  return Array.isArray(items) ? items.filter(isObject) : null;
+}
+
+/** The records as they were after the last exchange of this page. */
+let exchangedTexts: (string | null)[] = [];
+
+/**
+ * Exchanges with the workshop in which the user is a guest: what he does there is in no backup slot, and would be gone
+ * with his phone. It runs beside the open page, and so only where something was changed since.
+ */
+export async function exchangeAsGuest(): Promise<void> {
+  const teamId = getActiveId();
+  if (!guest() || !exchangedWith(teamId)) return;
+  const before = sharedTexts();
+  if (before.length === exchangedTexts.length && before.every((text, i) => text === exchangedTexts[i]))
+    return;
+  try {
+    await inTurn(() => exchange(teamId, serverOf(teamId)));
+  } catch (error) {
+    if (isPassing(error)) return;
+    const teams = await workshops();
+    if (teams && !teams.some(({ id }) => idText(id) === teamId)) noteShutOut();
+  }
+  exchangedTexts = sharedTexts();
+  const isNew =
+    exchangedTexts.length !== before.length || exchangedTexts.some((text, i) => text !== before[i]);
+  if (isNew) globalThis.dispatchEvent?.(new Event("pelmaro-data-changed"));
+}
+
+function sharedTexts(): (string | null)[] {
+  const isOfWorker = (key: string) => ALL_WORKER_KEYS.some((prefix) => key.startsWith(prefix));
+  return [...COLLECTIONS, ...storedKeys().filter(isOfWorker).sort()].map(storedText);
+}
+
+/** Told once on the home screen. */
+function noteShutOut(): void {
+  if (getText(SHUT_OUT)) return;
+  setText(SHUT_OUT, "1");
+  globalThis.dispatchEvent?.(new Event("pelmaro-data-changed"));
 }

@@ -245,10 +245,15 @@ function withMoney(now: Payment, before: Payment, after: Pick<Payment, "amount" 
     return sums;
   };
   const shares = byKey(now.allocations);
+  const { freed: former } = now as Partial<LedgerEntry>;
+  const freed = former && byKey(former);
   const add = (share: PaymentAllocation, change: number) => {
     const amount = (shares.get(keyOf(share))?.amount ?? 0) + change;
     if (amount > 0) shares.set(keyOf(share), { ...share, amount });
     else shares.delete(keyOf(share));
+    // what the deletion had moved there may have been freed since
+    const there = amount < 0 ? freed?.get(keyOf(share)) : undefined;
+    if (there) freed!.set(keyOf(share), { ...there, amount: Math.max(0, there.amount + amount) });
   };
   const held = byKey(after.allocations);
   for (const share of byKey(before.allocations).values()) {
@@ -261,7 +266,8 @@ function withMoney(now: Payment, before: Payment, after: Pick<Payment, "amount" 
   const paying = within([...shares.values()], amount - (now.tipAmount ?? 0));
   const discounts = [...(before.allocations ?? []), ...(now.allocations ?? [])].filter(isDiscountAlone);
   const allocations = [...paying, ...new Map(discounts.map((share) => [keyOf(share), share])).values()];
-  return { ...now, ...namesOf(before, allocations.length > 0), amount, allocations };
+  const left = freed && { freed: [...freed.values()].filter((share) => share.amount) };
+  return { ...now, ...namesOf(before, allocations.length > 0), amount, allocations, ...left };
 }
 
 /** What a receipt forgives on a job stands apart from what it pays there. */

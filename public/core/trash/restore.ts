@@ -5,6 +5,7 @@ import { spaceKey } from "../catalogue/spaces.ts";
 import { AppDB } from "../db.ts";
 import { Accounting } from "../ledger/accounting.ts";
 import type { RecordKey, StoredLists } from "../stored-keys.ts";
+import { listAsBooked } from "../workers/payments.ts";
 import {
   type Changes,
   ownersIn,
@@ -55,15 +56,20 @@ export function reopenAccount(oldId: string, customer: Customer): boolean {
 export const restoreWorker = (entry?: TrashEntry | null): boolean =>
   !!entry?.payload?.worker && restoreEntry(entry);
 
-function restoreEntry(entry: TrashEntry): boolean {
+/** `refused` hears of it when it is only the store that has no room. */
+function restoreEntry(entry: TrashEntry, refused?: () => void): boolean {
+  let isBack = false;
   try {
-    return AppDB.atomically(() => {
+    const isStored = AppDB.atomically(() => {
       const entries = stored();
       const place = entries.findIndex((one) => one?.id === entry.id);
       const left = entries.flatMap((one, i) => (i === place ? [] : i < place ? without(one, entry) : one));
       // the entry goes first: it makes the room that its records need
-      return AppDB.put("appTrash", left, { refused: "" }) && putBack(entry);
+      isBack = AppDB.put("appTrash", left, { refused: "" }) && putBack(entry);
+      return isBack;
     }, "");
+    if (isBack && !isStored) refused?.();
+    return isStored;
   } catch (error) {
     console.error("trash restore", error);
     return false;
@@ -77,14 +83,18 @@ const without = (later: TrashEntry, { payload }: TrashEntry): TrashEntry =>
 
 /**
  * What another phone has kept and given back has left the trash. What its deletion took along, as the receipts of a job,
- * comes back with it, except what the other phone has deleted too.
+ * comes back with it, except what the other phone has deleted too. False when the store has no room for all of it.
  */
-export function restoreReturned(deleted: readonly string[] = []): void {
+export function restoreReturned(deleted: readonly string[] = []): boolean {
+  let hasRoom = true;
   for (const entry of stored()) {
     if (!entry || !isBack(entry)) continue;
     const changes = entry.payload.changes && withoutReceipts(entry.payload.changes, deleted);
-    restoreEntry(changes ? { ...entry, payload: { ...entry.payload, changes } } : entry);
+    restoreEntry(changes ? { ...entry, payload: { ...entry.payload, changes } } : entry, () => {
+      hasRoom = false;
+    });
   }
+  return hasRoom;
 }
 
 /** The receipts that went with the deletion of something else. */
@@ -184,19 +194,27 @@ function putBackWorker(oldId: string, worker: Worker, payload: TrashPayload): bo
   if (!back) return false;
   const id = idText(back.id);
   for (const [field, prefix] of Object.entries(WORKER_KEYS)) {
-    const kept = payload[field] as { id?: unknown; ledgerId?: unknown }[] | undefined;
+    const kept = payload[field] as Booked[] | undefined;
     if (!Array.isArray(kept)) continue;
     // another phone that has kept him may have more of them
-    const there = AppDB.anyList(prefix + id) as WithId[];
+    const there = (AppDB.anyList(prefix + id) as Booked[]).map((one) => fullerOf(one, kept));
     const missing = kept.filter((one) => !isTaken(there, idText(one?.id)) && !isTakenBack(one));
     if (!AppDB.putAny(prefix + id, [...there, ...missing], { refused: "" })) return false;
   }
   const wasTheirs = (row: LedgerEntry) => [oldId, id].includes(idText(row.workerId || row.refId));
-  return reviveRows("worker_deleted", wasTheirs, { workerId: id, refId: id });
+  return reviveRows("worker_deleted", wasTheirs, { workerId: id, refId: id }) && listAsBooked(id);
+}
+
+type Booked = { id?: unknown; ledgerId?: unknown };
+
+/** Where another phone knows of a payment only from the ledger, the deleted record still has its day and its receipt. */
+function fullerOf(one: Booked, kept: readonly Booked[]): Booked {
+  const same = one?.ledgerId && kept.find((own) => own?.id === one.id && own.ledgerId === one.ledgerId);
+  return same && Object.keys(same).length > Object.keys(one).length ? same : one;
 }
 
 /** Another phone has removed the payment itself meanwhile. */
-function isTakenBack({ ledgerId }: { ledgerId?: unknown }): boolean {
+function isTakenBack({ ledgerId }: Booked): boolean {
   const row = ledgerId ? AppDB.findById("ledger", ledgerId) : null;
   return !!row?.voided && row.voidReason !== "worker_deleted";
 }

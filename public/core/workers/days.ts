@@ -8,7 +8,7 @@ import { jobsOfDay, mirrorOntoJobs } from "./mirror.ts";
 import { isBeforeJobPay, payOn } from "./pay-history.ts";
 import { loadWorkersList } from "./store.ts";
 import { newestDaysFirst } from "./terms.ts";
-import { workSettings } from "./work-settings.ts";
+import { settingsOf } from "./work-settings.ts";
 
 /** Recording, changing and removing the worked days of a worker, with what follows on the jobs. */
 
@@ -40,11 +40,11 @@ export function measuredDay(ranges: readonly TimeRange[]): DayHours {
 }
 
 /** What a worker on variable pay usually gets for such a day. */
-export function usualAmount({ payType, wage }: Pay, { dayType, mode, hours }: Presence): number {
-  if (payType !== "custom") return 0;
+export function usualAmount(pay: Pay, { dayType, mode, hours }: Presence): number {
+  if (pay.payType !== "custom") return 0;
   const measured = dayType === "hours" || mode === "time";
-  const share = measured ? (hours || 0) / workSettings().standardDayHours : dayType === "half" ? 0.5 : 1;
-  return Math.round((wage ?? 0) * share);
+  const share = measured ? (hours || 0) / settingsOf(pay).standardDayHours : dayType === "half" ? 0.5 : 1;
+  return Math.round((pay.wage ?? 0) * share);
 }
 
 export const totalHours = (ranges: readonly TimeRange[]): number =>
@@ -111,7 +111,6 @@ export function sameDayOf(
 ): AttendanceRecord | undefined {
   const jobs = jobsOfDay(next);
   const others = days.filter(({ id, date }) => date === next.date && id !== next.id);
-  const isWhole = ({ dayType = "full" }: Pick<AttendanceRecord, "dayType">) => dayType === "full";
   return (
     others.find((day) => jobsOfDay(day).some((id) => jobs.includes(id))) ??
     others.find((day) => {
@@ -119,6 +118,38 @@ export function sameDayOf(
       return jobs.length && held ? false : !(jobs.length || held) || (isWhole(day) && isWhole(next));
     })
   );
+}
+
+const isWhole = ({ dayType = "full", mode }: Pick<AttendanceRecord, "dayType" | "mode">): boolean =>
+  dayType === "full" && mode !== "time";
+
+/**
+ * The whole days that a worker has on a date already, beside another one that is about to be stored in place of
+ * `replaced`. Where that was a whole day of the date too, nothing is added.
+ */
+export function wholeDaysBeside(
+  days: readonly AttendanceRecord[],
+  next: Pick<AttendanceRecord, "id" | "date" | "dayType" | "jobIds">,
+  replaced: AttendanceRecord | null = null,
+): AttendanceRecord[] {
+  if (!isWhole(next) || (replaced && replaced.date === next.date && isWhole(replaced))) return [];
+  return daysBeside(days, next, replaced).filter((day) => day.date === next.date && isWhole(day));
+}
+
+/** The days that stay when one is stored in place of another. */
+function daysBeside(
+  days: readonly AttendanceRecord[],
+  next: Pick<AttendanceRecord, "id" | "date" | "jobIds">,
+  replaced: AttendanceRecord | null,
+): AttendanceRecord[] {
+  // of all jobs of a date at once: what each of them had recorded by itself is in it now
+  const isWithin = (one: AttendanceRecord, whole: typeof next) =>
+    one.date === whole.date &&
+    jobsOfDay(one).length > 0 &&
+    jobsOfDay(one).every((id) => jobsOfDay(whole).includes(id));
+  // what stood beside the replaced day already, as a morning beside an afternoon, is none of this change's
+  const stays = (one: AttendanceRecord) => !isWithin(one, next) || (replaced && isWithin(one, replaced));
+  return days.filter((one) => one.id !== next.id && one.id !== replaced?.id && stays(one));
 }
 
 // storing
@@ -137,14 +168,7 @@ export const storeDay = (
 ): boolean =>
   change(workerId, (days, jobs) => {
     const jobIds = jobsOfDay(day);
-    // of all jobs of a date at once: what each of them had recorded by itself is in it now
-    const isWithin = (one: AttendanceRecord, whole: AttendanceRecord) =>
-      one.date === whole.date &&
-      jobsOfDay(one).length > 0 &&
-      jobsOfDay(one).every((id) => jobsOfDay(whole).includes(id));
-    // what stood beside the replaced day already, as a morning beside an afternoon, is none of this change's
-    const stays = (one: AttendanceRecord) => !isWithin(one, day) || (replaced && isWithin(one, replaced));
-    const others = days.filter((one) => one.id !== day.id && one.id !== replaced?.id && stays(one));
+    const others = daysBeside(days, day, replaced);
     const holdsNone = (job: Job) => jobIds.includes(job.id) && !fixedPayOf(job, workerId);
     const byDay = (fixedPay > 0 && jobs.some(holdsNone)) || isFixedByDay(days, jobIds[0]);
     const marked = { ...day, fixedByDay: (byDay && !!day.fixedForJob) || (day.fixedByDay && false) };

@@ -1,11 +1,16 @@
 import { addDays, todayLocal } from "../../common/jalali.ts";
-import type { Pay, Worker } from "../../common/records.ts";
+import type { AttendanceRecord, Pay, Worker } from "../../common/records.ts";
 import { loadWorkerAttendance } from "./attendance.ts";
+import { isOtherDay, settingsOf } from "./work-settings.ts";
 
 /** What a worker was paid by on each day: another wage from now on leaves what the days before it have earned. */
 
 export const payOn = (worker: Worker, date: string): Pay =>
   worker.earlierPay?.find(({ before }) => date < before) ?? worker;
+
+/** The hours of a whole day of the worker's. */
+export const standardDay = (worker: Worker, date: string): number =>
+  settingsOf(payOn(worker, date)).standardDayHours;
 
 /**
  * Whether a day is older than the worker's going over to pay by the job. What is agreed for a job since then doesn't
@@ -21,33 +26,77 @@ export function isBeforeJobPay(worker: Worker | undefined, date: string): boolea
 /** The days that another pay holds for: those to come, those since the last change too, or all of them. */
 export type PaidFrom = "now" | "lastChange" | "start";
 
-export const isOtherPay = (worker: Worker, { payType, wage }: Pay): boolean =>
-  (worker.payType || "daily") !== (payType || "daily") || (worker.wage ?? 0) !== (wage ?? 0);
+/** A worker with the days recorded of him. */
+export interface WorkedDays {
+  worker: Worker;
+  days: readonly AttendanceRecord[];
+}
+
+export const workedDaysOf = (worker: Worker): WorkedDays => ({
+  worker,
+  days: loadWorkerAttendance(worker.id),
+});
+
+/** Tells two pays apart, by the wage or by the working day. */
+type Compare = (a: Pay, b: Pay) => boolean;
+
+export const isOtherPay: Compare = (a, b) =>
+  (a.payType || "daily") !== (b.payType || "daily") || (a.wage ?? 0) !== (b.wage ?? 0);
+
+export const isOtherWorkDay: Compare = (a, b) => isOtherDay(settingsOf(a), settingsOf(b));
 
 /** The worker on another pay. */
-export function withPay(worker: Worker, { payType, wage }: Pay, from: PaidFrom): Worker {
-  const changed = { ...worker, payType, wage };
-  let earlier = worker.earlierPay ?? [];
-  if (from === "start") earlier = [];
-  if (from === "now") {
-    const before = nextUnworkedDay(worker.id);
-    // changed twice in a day, only the last holds
-    if (!earlier.some((one) => one.before >= before))
-      earlier = [...earlier, { before, payType: worker.payType || "daily", wage: worker.wage ?? 0 }];
-  }
-  return earlier.length || worker.earlierPay ? { ...changed, earlierPay: earlier } : changed;
+export const withPay = (worker: Worker, { payType, wage }: Pay, from: PaidFrom): Worker =>
+  paidSince(worker, { payType, wage }, firstDay(from, [workedDaysOf(worker)], isOtherPay));
+
+/**
+ * The worker with something of his pay changed for a date and all after it. Each time then says its working day itself:
+ * the settings may change, and another phone has others.
+ */
+export function paidSince(worker: Worker, change: Pay, since: string): Worker {
+  const { payType = "daily", wage = 0, workSettings, earlierPay = [] } = worker;
+  let start = "";
+  const times = [...earlierPay, { before: "", payType, wage, workSettings }].flatMap((time) => {
+    const old = { ...time, workSettings: settingsOf(time) };
+    const begins = start;
+    start = time.before;
+    if (begins >= since) return [{ ...old, ...change }];
+    if (time.before && time.before <= since) return [old];
+    return [
+      { ...old, before: since },
+      { ...old, ...change },
+    ];
+  });
+  const { before: _, ...present } = times.pop()!;
+  const changed = { ...worker, ...present };
+  return times.length || worker.earlierPay ? { ...changed, earlierPay: times } : changed;
 }
 
-/** Today, or tomorrow when today is recorded already. */
-function nextUnworkedDay(workerId: string): string {
+export const isSamePay: Compare = (a, b) => !isOtherPay(a, b) && !isOtherWorkDay(a, b);
+
+/** The first day that a change holds for. One that is recorded already, of anybody concerned, is over. */
+export function firstDay(from: PaidFrom, all: readonly WorkedDays[], isOther: Compare): string {
+  if (from === "start") return "";
+  if (from === "lastChange") return lastChange(all, isOther);
   const today = todayLocal();
-  return loadWorkerAttendance(workerId).some(({ date }) => date === today) ? addDays(today, 1) : today;
+  return all.some(({ days }) => days.some(({ date }) => date === today)) ? addDays(today, 1) : today;
 }
 
-/** The day of the last change of pay, where days were worked both before and since. */
-export function lastChangeOf(worker: Worker): string | undefined {
-  const since = worker.earlierPay?.at(-1)?.before;
-  const days = loadWorkerAttendance(worker.id);
-  const both = since && days.some(({ date }) => date < since) && days.some(({ date }) => date >= since);
-  return both ? since : undefined;
+/** A change that was taken back counts too: that may have been the slip. */
+const lastChange = (all: readonly WorkedDays[], isOther: Compare): string =>
+  all
+    .map(({ worker }) => {
+      const earlier = worker.earlierPay ?? [];
+      const counts = (time: Pay, next: Pay) => isOther(time, next) || isSamePay(time, next);
+      return earlier.findLast((time, i) => counts(time, earlier[i + 1] ?? worker))?.before ?? "";
+    })
+    .sort()
+    .at(-1) ?? "";
+
+/** The day of the last change, where days were worked both before and since. */
+export function lastChangeOf(all: readonly WorkedDays[], isOther: Compare): string | undefined {
+  const since = lastChange(all, isOther);
+  const isWorked = (counts: (date: string) => boolean) =>
+    all.some(({ days }) => days.some(({ date }) => counts(date)));
+  return since && isWorked((date) => date < since) && isWorked((date) => date >= since) ? since : undefined;
 }

@@ -36,6 +36,26 @@ export function gatherOldPayments(): void {
   });
 }
 
+/**
+ * Puts what counts in the ledger for a worker into his lists, where it is missing: two phones may have paid him without
+ * knowing of each other before one of them deleted him.
+ */
+export function listAsBooked(workerId: string): boolean {
+  const rows = AppDB.list("ledger").filter(({ voided, workerId: id }) => !voided && id === workerId);
+  return (Object.keys(KINDS) as MoneyKind[]).every((kind) => {
+    const there = loadMoney(kind, workerId);
+    const missing = new Map<string, WorkerPayment>();
+    for (const { id: ledgerId, type, paymentId, amount, note, date } of rows) {
+      if (type !== KINDS[kind].type || !paymentId || there.some(({ id }) => id === paymentId)) continue;
+      missing.set(paymentId, { id: paymentId, amount, note, date, ledgerId });
+    }
+    return (
+      !missing.size ||
+      AppDB.put(`${WORKER_KEYS[kind]}${workerId}`, [...missing.values(), ...there], { refused: "" })
+    );
+  });
+}
+
 const save = (kind: MoneyKind, workerId: string, records: WorkerMoney[]): boolean =>
   AppDB.put(`${WORKER_KEYS[kind]}${workerId}`, records);
 

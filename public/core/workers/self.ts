@@ -4,6 +4,7 @@ import { displayNameOf, phonesOf } from "../social/profile.ts";
 import { WORKER_KEYS } from "../trash/entries.ts";
 import { ofWorker } from "../trash/ledger-rows.ts";
 import { orderedWorkers, saveWorkers } from "./store.ts";
+import { workSettings } from "./work-settings.ts";
 
 /** The user, listed as one of the workers: one record, whose name, phones, role and photo are the profile's. */
 
@@ -35,7 +36,10 @@ export function syncSelfWorkerFromProfile(): boolean {
 export function addSelfWorker(): boolean {
   const workers = orderedWorkers();
   if (workers.some(isSelfWorker)) return false;
-  const own: Worker = { id: SELF_WORKER_ID, name: "", payType: "custom", wage: 0, note: SELF_NOTE };
+  const own: Worker = {
+    ...{ id: SELF_WORKER_ID, name: "", payType: "custom", wage: 0, note: SELF_NOTE },
+    workSettings: workSettings(),
+  };
   return saveWorkers([{ ...withProfile(own), createdAt: new Date().toISOString() }, ...workers]);
 }
 

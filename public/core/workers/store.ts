@@ -29,8 +29,11 @@ export function changeWorker(id: string, change: Partial<Worker>): boolean {
   return !!stored && AppDB.put("workers", workers.map(changed));
 }
 
-export const workerNames = (): Map<string, string> =>
-  new Map(loadWorkersList().map(({ id, name }) => [id, name]));
+/** What a worker on a job is called, whom the list may no longer hold. */
+export function workerNamer(): (one: { workerId: string; workerName?: string }) => string {
+  const names = new Map(loadWorkersList().map(({ id, name }) => [id, name || "نیرو"]));
+  return ({ workerId, workerName }) => names.get(workerId) || workerName || "نیروی حذفشده";
+}
 
 /** Whether the phone holds days or pay of a worker, which nobody else could give back. */
 export const hasRecords = (id: string): boolean =>

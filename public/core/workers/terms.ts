@@ -1,9 +1,9 @@
 import { compare } from "../../common/order.ts";
 import { own } from "../../common/own.ts";
-import type { AttendanceRecord, Pay, Worker, WorkerMoney } from "../../common/records.ts";
+import type { AttendanceRecord, Pay, Worker, WorkerMoney, WorkSettings } from "../../common/records.ts";
 import { AppDB } from "../db.ts";
-import { isBeforeJobPay } from "./pay-history.ts";
-import { type WorkSettings, workSettings } from "./work-settings.ts";
+import { isBeforeJobPay, isSamePay } from "./pay-history.ts";
+import { settingsOf } from "./work-settings.ts";
 
 /**
  * What the wage rules read. Four of them stand side by side on purpose, and differ in the factor of a day, in overtime,
@@ -26,26 +26,31 @@ export interface PayTerms {
 
 /** Reads the jobs once, for any number of workers. */
 export function payTerms(jobs = AppDB.list("jobs")): (worker: Worker) => PayTerms {
-  const settings = workSettings();
   const held = new Map<string, Record<string, number>>();
   for (const { id, workerFixedPay } of jobs) if (workerFixedPay) held.set(id, workerFixedPay);
   return (worker) => {
     const fixedPay = (jobId?: string) => own(held.get(jobId ?? ""), worker.id);
-    const termsOf = ({ payType, wage }: Pay, beforeJobPay = false): PayTerms => ({
-      payType: payType || "daily",
-      wage: wage ?? 0,
-      settings,
+    const termsOf = (pay: Pay, beforeJobPay = false): PayTerms => ({
+      payType: pay.payType || "daily",
+      wage: pay.wage ?? 0,
+      settings: settingsOf(pay),
       fixedPay: beforeJobPay ? () => undefined : fixedPay,
       on,
       beforeJobPay,
     });
-    const on = (date: string) => earlier.find(({ before }) => date < before)?.terms ?? present;
-    const present = termsOf(worker);
-    const earlier = (worker.earlierPay ?? []).map((pay, i, all) => ({
-      before: pay.before,
-      terms: termsOf(pay, isBeforeJobPay(worker, all[i - 1]?.before ?? "")),
-    }));
-    return present;
+    const on = (date: string) => (times.find(({ before }) => date < before) ?? times.at(-1)!).terms;
+    const times: { before: string; terms: PayTerms }[] = [];
+    let former: (Pay & { before: string }) | undefined;
+    for (const pay of [...(worker.earlierPay ?? []), { ...worker, before: "" }]) {
+      // a change that was taken back parts nothing: the days before and since are summed up together
+      const terms =
+        former && isSamePay(former, pay)
+          ? times.at(-1)!.terms
+          : termsOf(pay, isBeforeJobPay(worker, former?.before ?? ""));
+      times.push({ before: pay.before, terms });
+      former = pay;
+    }
+    return times.at(-1)!.terms;
   };
 }
 

@@ -1,27 +1,35 @@
 import { readNumber } from "../../common/money.ts";
+import type { Pay, WorkSettings } from "../../common/records.ts";
 import { AppDB } from "../db.ts";
 
-/** How long a working day is, and how the hours beyond it are paid. */
-export interface WorkSettings {
-  standardDayHours: number;
-  /** Overtime is paid as a share of a day, or by the hour at `otHourlyRate`. */
-  otMode: "daily" | "hourly";
-  otHourlyRate: number;
+/**
+ * How long a working day is. The settings stay on their phone, while the workers bear them to every other one: where
+ * all of them say the same, that holds.
+ */
+export function workSettings(): WorkSettings {
+  const own = sound(AppDB.get("workSettings") ?? {});
+  const [first, ...others] = AppDB.list("workers").map((worker) => worker.workSettings);
+  if (!first) return own;
+  const shared = sound(first);
+  const isShared = others.every((one) => one && !isOtherDay(sound(one), shared));
+  return isShared && isOtherDay(own, shared) ? shared : own;
 }
 
-export function workSettings(): WorkSettings {
-  const stored: Partial<WorkSettings> = AppDB.get("workSettings") ?? {};
-  const hours = readNumber(stored.standardDayHours);
+/** The working day that a worker's pay is reckoned by. */
+export const settingsOf = (pay: Pay): WorkSettings =>
+  pay.workSettings ? sound(pay.workSettings) : workSettings();
+
+function sound({ standardDayHours, otMode, otHourlyRate }: Partial<WorkSettings>): WorkSettings {
+  const hours = readNumber(standardDayHours);
   return {
     standardDayHours: hours >= 1 ? hours : 8,
-    otMode: stored.otMode === "hourly" ? "hourly" : "daily",
-    otHourlyRate: readNumber(stored.otHourlyRate),
+    otMode: otMode === "hourly" ? "hourly" : "daily",
+    otHourlyRate: readNumber(otHourlyRate),
   };
 }
 
-/** Stores the settings with a day of 1 to 24 hours; answers what was stored, or null when the store refused. */
-export function saveWorkSettings(changed: WorkSettings): WorkSettings | null {
-  const standardDayHours = Math.min(24, Math.max(1, changed.standardDayHours || 8));
-  const settings = { ...changed, standardDayHours };
-  return AppDB.put("workSettings", settings) ? settings : null;
-}
+/** Whether two settings pay any day differently; the rate counts only where overtime is paid by it. */
+export const isOtherDay = (a: WorkSettings, b: WorkSettings): boolean =>
+  a.standardDayHours !== b.standardDayHours ||
+  a.otMode !== b.otMode ||
+  (a.otMode === "hourly" && a.otHourlyRate !== b.otHourlyRate);

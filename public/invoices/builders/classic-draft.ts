@@ -150,13 +150,31 @@ function withDefaults(form: ClassicForm, settings: InvoiceSettings = loadSetting
     number: form.number || nextInvoiceNumber(settings),
     currency: form.currency || settings.currency || TOMAN,
     sellerNames: fill(form.sellerNames, [bizName], bizNames),
-    sellerPhones: fill(form.sellerPhones, bizPhones, [bizPhone]),
-    sellerAddresses: fill(form.sellerAddresses, bizAddresses, [bizAddress]),
+    sellerPhones: fill(form.sellerPhones, chosenFirst(bizPhone, bizPhones)),
+    sellerAddresses: fill(form.sellerAddresses, chosenFirst(bizAddress, bizAddresses)),
     payName: form.payName || settings.payName,
     payCard: form.payCard || settings.payCard,
     payAccount: form.payAccount || settings.payAccount,
     payIban: form.payIban || settings.payIban,
   };
+}
+
+/** The first of several is the one printed. */
+const chosenFirst = (chosen: string, all?: string[]): string[] =>
+  [...new Set([chosen, ...(Array.isArray(all) ? all : [])])].filter(Boolean);
+
+const FILLED = [
+  "number" as const,
+  ...(["sellerNames", "sellerPhones", "sellerAddresses"] as const),
+  ...(["payName", "payCard", "payAccount", "payIban"] as const),
+];
+
+/** What nobody typed follows the settings and the invoices saved before the draft is taken up again. */
+function withoutDefaults(form: ClassicForm): ClassicForm {
+  const empty = wholeForm(null);
+  const filled = withDefaults(empty);
+  const untouched = FILLED.filter((key) => JSON.stringify(form[key]) === JSON.stringify(filled[key]));
+  return { ...form, ...Object.fromEntries(untouched.map((key) => [key, empty[key]])) };
 }
 
 /**
@@ -204,12 +222,10 @@ export function keepSheet(open: OpenSheet, leaving = false): boolean {
 
 function storeDraft({ form, stored }: OpenSheet, options: PutOptions): boolean {
   if (stored) return edits.keep(stored.id, classicForm(stored), editForm(stored), form, options);
-  // a number that nobody typed follows the invoices saved meanwhile
-  const number = form.number === nextInvoiceNumber() ? "" : form.number;
   const safe = AppDB.atomically(
     () =>
       AppDB.put("invoice", rowsOf(form.items, form.currency), options) &&
-      AppDB.put("nostalgicInvoiceDraft", { ...form, number, at: Date.now() }, options),
+      AppDB.put("nostalgicInvoiceDraft", { ...withoutDefaults(form), at: Date.now() }, options),
   );
   // taken once: left in place, it would come back on the next invoice
   if (safe) drop(HANDED_OVER);

@@ -241,10 +241,14 @@ function storeDraft({ form, stored, id }: OpenInvoice, options: PutOptions): boo
   const { items, currency } = form;
   const rows = items.map((line) => rowOfLine(line, currency));
   const draft: Draft = { form: { ...Object.fromEntries(kept), items, currency }, at: Date.now() };
+  const handed = HANDED_OVER.filter((key) => getText(key));
+  // most openings change nothing: the first frame does not wait for the store then
+  const known = [AppDB.list("invoice"), AppDB.get(NEW_DRAFT)?.form ?? { items: [], currency }];
+  if (!handed.length && JSON.stringify(known) === JSON.stringify([rows, draft.form])) return true;
   const safe = AppDB.atomically(
     () => AppDB.put("invoice", rows, options) && AppDB.put(NEW_DRAFT, draft, options),
   );
-  if (safe) for (const key of HANDED_OVER) if (getText(key)) AppDB.remove(key);
+  if (safe) for (const key of handed) AppDB.remove(key);
   return safe;
 }
 

@@ -14,6 +14,7 @@ import { loadSheets, withSheets } from "./on-demand.ts";
 import { currentRecord, hasLines, leaveForList, onRender, page, render } from "./page.ts";
 
 const LONG_PRESS_MS = 420;
+const SETTLE_MS = 100;
 
 function previewInvoice(): void {
   if (!hasLines() || !keepDraft(page, true)) return;
@@ -34,13 +35,19 @@ function goBack() {
   if (keepDraft(page, true)) BackNav.goBack();
 }
 
-/** Looks through all invoices, for which the first paint does not wait. */
+/** Looks through all invoices. */
 function takeFreeNumber(): void {
   const { nextNum } = page.settings;
   page.settings = withFreeNumber(page.settings);
   if (page.settings.nextNum === nextNum) return;
   if (page.form.number === nextNum) page.form.number = page.settings.nextNum;
   render();
+}
+
+/** What the page needs once it stands, and neither its first frame nor the first tap waits for. */
+function settle(): void {
+  if (!page.stored) takeFreeNumber();
+  loadSheets();
 }
 
 function start(): void {
@@ -51,7 +58,6 @@ function start(): void {
   onRender(renderPage);
   publish("render", render);
   render();
-  if (!page.stored) requestAnimationFrame(() => setTimeout(takeFreeNumber));
 
   const actions = {
     invSaveBtn: withSheets(({ openSaveMenu }) => openSaveMenu()),
@@ -67,7 +73,7 @@ function start(): void {
   document.addEventListener("click", ({ target }) => {
     if (!(target as Element).closest("#itemsWrap")) showLineActions(-1);
   });
-  setTimeout(loadSheets, 100);
+  requestAnimationFrame(() => setTimeout(settle, SETTLE_MS));
 }
 
 startScreen(start);

@@ -37,7 +37,7 @@ function drawPage(): void {
         </div>
         <div class="row spread muted">
           <span id="invDateLabel">تاریخ فاکتور : ${jalaliText(form.date)}</span>
-          <b id="invNumLabel"><bdi>#${form.number || "—"}</bdi></b>
+          <b id="invNumLabel" class="unbroken"><bdi>#${form.number || "—"}</bdi></b>
         </div>
         <small id="taxBanner">${form.taxPercent > 0 ? `مالیات ${form.taxPercent}٪` : "فاکتور بدون مالیات"}</small>
       </section>
@@ -125,8 +125,8 @@ function footer() {
         <span>تخفیف فاکتور ✎</span>
         <span id="vInvDisc" class="amount">${page.settings.discountEnabled === false ? off("برنامه") : rial(sums.discount)}</span>
       </button>
-      ${row("کسر رند", "vRound", rial(sums.round))}
-      <div class="row spread payable"><b>قابل پرداخت</b><b id="vPayable" class="amount">${rial(sums.payable)}</b></div>
+      ${row("کسر رند", "vRound", rial(sums.roundCut))}
+      <div class="row spread payable"><b>قابل پرداخت</b><b id="vPayable" class="amount">${rial(sums.total)}</b></div>
     </section>`;
 }
 

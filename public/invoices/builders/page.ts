@@ -33,18 +33,11 @@ export const rial = (amount: number): string => `${faDigits(amount)} ${page.form
 export interface Calculated extends Totals {
   /** What stands in the row "جمع کل": before the rounding deduction. */
   beforeCut: number;
-  round: number;
-  payable: number;
 }
 
 export function calc(): Calculated {
-  const { form, settings, stored } = page;
-  const totals = formTotals(form, settings, stored);
-  const beforeCut = totals.total + totals.roundCut;
-  // the deduction of the settings is only shown; one that the record holds is part of its total
-  const own = stored?.roundCut !== undefined;
-  const round = own ? totals.roundCut : settings.roundEnabled ? Number(settings.roundAmount) || 0 : 0;
-  return { ...totals, beforeCut, round, payable: Math.max(0, beforeCut - round) };
+  const totals = formTotals(page.form, page.settings, page.stored);
+  return { ...totals, beforeCut: totals.total + totals.roundCut };
 }
 
 export const hasLines = (): boolean => {

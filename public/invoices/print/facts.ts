@@ -14,8 +14,9 @@ import {
   storedTotals,
   sum,
   type Totals,
+  writtenSeller,
 } from "../../core/invoices/invoice.ts";
-import type { InvoiceSettings } from "../../core/invoices/settings.ts";
+import { DEFAULTS, type InvoiceSettings, roundingOf } from "../../core/invoices/settings.ts";
 
 /** What is printed of an invoice, whichever layout prints it. */
 
@@ -32,7 +33,7 @@ export function printedTotals(invoice: Invoice, settings: PrintSettings): Totals
   const rest = Math.max(0, stored.subtotal - stored.lineDiscount - stored.discount);
   const percent = invoice.taxPercent || readNumber(settings.taxPercent);
   const tax = settings.taxEnabled ? invoice.tax || Math.round((rest * percent) / 100) : 0;
-  const cut = stored.roundCut || (settings.roundEnabled ? readNumber(settings.roundAmount) : 0);
+  const cut = stored.roundCut || roundingOf(settings, invoice.currency);
   const roundCut = Math.min(cut, rest + tax);
   return { ...stored, tax, roundCut, total: rest + tax - roundCut };
 }
@@ -107,10 +108,11 @@ export function buyer(invoice: Invoice): Party {
 
 type AnyCustomer = Customer & { addr?: string };
 
-export const seller = (settings: PrintSettings): Party => ({
-  name: settings.bizName || "پلمارو",
-  phone: settings.bizPhone || "",
-  address: settings.bizAddress || "",
+/** Likewise: what the sheet lacks is filled out of the settings. */
+export const seller = (invoice: Invoice, settings: PrintSettings): Party => ({
+  name: writtenSeller(invoice) || settings.bizName || DEFAULTS.bizName,
+  phone: invoice.sellerPhone || settings.bizPhone || "",
+  address: invoice.sellerAddress || settings.bizAddress || "",
 });
 
 const UNPAID = "تسویه نشده";

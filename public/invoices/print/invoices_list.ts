@@ -63,7 +63,7 @@ function card(invoice: Invoice): TemplateResult {
 const empty = () =>
   AppDB.list("savedInvoices").length
     ? html`<p class="empty">موردی با این فیلتر / جستجو پیدا نشد.</p>`
-    : html`<p class="empty">هنوز فاکتوری ثبت نشده.<br>با دکمه «ساخت فاکتور» شروع کن.</p>`;
+    : html`<p class="empty">هنوز فاکتوری ثبت نشده.<br>با دکمه «فاکتور جدید» شروع کن.</p>`;
 
 const loadActions = () => import("./card-actions.ts");
 

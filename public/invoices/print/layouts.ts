@@ -39,7 +39,7 @@ import {
 /** The three oldest A4 layouts. */
 
 export const simple: Layout = (invoice, settings) => {
-  const seller = sellerOf(settings);
+  const seller = sellerOf(invoice, settings);
   const { name, phone: buyerPhone, address } = buyer(invoice);
   const due = dueText(invoice);
   const sums = printedTotals(invoice, settings);
@@ -106,7 +106,7 @@ const steps = (sums: Totals, row: (label: string, amount: number) => Markup) =>
   stepsToTotal(sums).map(([label, amount]) => row(label, amount));
 
 export const shop: Layout = (invoice, settings) => {
-  const seller = sellerOf(settings);
+  const seller = sellerOf(invoice, settings);
   const customer = buyer(invoice);
   const sums = printedTotals(invoice, settings);
   const row = sumRow(invoice);
@@ -177,7 +177,7 @@ export const official: Layout = (invoice, settings) => {
         <div>وضعیت: <b>${statusLabel(invoice)}</b></div>
       </div>
     </div>
-    ${party("مشخصات فروشنده", sellerOf(settings))}
+    ${party("مشخصات فروشنده", sellerOf(invoice, settings))}
     ${party("مشخصات خریدار", buyer(invoice))}
     <table class="inv-grid inv-items">
       ${columns("7%", "27%", "13%", "13%", "14%", "12%", "14%")}

@@ -48,7 +48,7 @@ export const renderA4Modern: Layout = (invoice, settings) => {
     <div class="inv-buyer">خریدار: <b>${customer.name}</b>${after(" · ", customer.phone)}</div>`,
     itemTable(meta.lines, whole, columns("36px", "", "90px", "90px", "100px"), DASH),
     payable(meta, "inv-totals"),
-    payBlock(settings),
+    payBlock(invoice, settings),
     marksBlock(settings, 24),
     footerBlock(settings),
   );
@@ -70,7 +70,7 @@ export const renderA4Border: Layout = (invoice, settings) => {
     <div class="inv-ruled">طرف حساب: <b>${customer.name}</b>${after(" — ", customer.phone)}</div>`,
     itemTable(meta.lines, meta.money, columns("36px", "", "80px", "110px", "120px"), DASH, "inv-grid"),
     payable(meta, "inv-totals"),
-    payBlock(settings),
+    payBlock(invoice, settings),
     marksBlock(settings, 22),
     footerBlock(settings),
   );
@@ -86,7 +86,7 @@ export const renderA4Compact: Layout = (invoice, settings) => {
     <div>تاریخ: ${meta.date} | خریدار: <b>${customer.name}</b> | ${meta.status}</div>`,
     itemTable(meta.lines, meta.money, columns("30px", "", "70px", "100px", "100px")),
     payable(meta, "inv-totals"),
-    payBlock(settings, "line"),
+    payBlock(invoice, settings, "line"),
     marksBlock(settings, 14),
     footerBlock(settings),
   );
@@ -113,7 +113,7 @@ export const renderA5Simple: Layout = (invoice, settings) => {
       "inv-grid inv-strong",
     ),
     payable(meta, FRAMED),
-    payBlock(settings),
+    payBlock(invoice, settings),
     marksBlock(settings, 14),
     footerBlock(settings),
   );
@@ -142,7 +142,7 @@ export const renderA5Shop: Layout = (invoice, settings) => {
       <tbody>${rows.length ? rows : noRows(4, DASH)}</tbody>
     </table>`,
     payable(meta, FRAMED),
-    payBlock(settings),
+    payBlock(invoice, settings),
     marksBlock(settings, 12),
     footerBlock(settings),
   );
@@ -163,7 +163,7 @@ export const renderA5Card: Layout = (invoice, settings) => {
     <div class="inv-meta-box">خریدار: <b>${customer.name}</b><br>تاریخ: ${meta.date}</div>
     <div class="inv-items">${meta.lines.length ? meta.lines.map(block) : markup`<div class="inv-mid">${NO_ITEMS}</div>`}</div>`,
     payable(meta, FRAMED),
-    payBlock(settings),
+    payBlock(invoice, settings),
     marksBlock(settings, 12),
     footerBlock(settings),
   );
@@ -194,7 +194,7 @@ function renderThermal(invoice: Invoice, settings: PrintSettings, width: number,
     </div>
     <div class="inv-items">${meta.lines.length ? meta.lines.map(block) : markup`<div class="inv-mid">${DASH}</div>`}</div>
     <div class="${FRAMED} inv-mid">${steps(meta)}قابل پرداخت<b class="inv-payable">${meta.money(meta.sums.total)}</b></div>`,
-    payBlock(settings, "thermal"),
+    payBlock(invoice, settings, "thermal"),
     !minimal && marksBlock(settings, 10),
     !minimal && footerBlock(settings),
     markup`<div class="inv-mid">***</div>`,
@@ -212,7 +212,7 @@ function commonMeta(invoice: Invoice, settings: PrintSettings) {
     number: numberOrDash(invoice),
     date: printedDate(invoice),
     status: statusLabel(invoice),
-    seller: sellerOf(settings),
+    seller: sellerOf(invoice, settings),
     customer: buyer(invoice),
     lines: printedLines(invoice),
     sums: printedTotals(invoice, settings),
@@ -264,8 +264,12 @@ const steps = ({ sums, lines, money }: Sums) =>
 const discountOf = ({ discount }: PrintedLine) =>
   discount !== 0 && markup`<div class="inv-fine">تخفیف ${whole(discount)}</div>`;
 
-function payBlock(settings: PrintSettings, style: "box" | "line" | "thermal" = "box"): Markup | string {
-  const text = payText(settings);
+function payBlock(
+  invoice: Invoice,
+  settings: PrintSettings,
+  style: "box" | "line" | "thermal" = "box",
+): Markup | string {
+  const text = payText(settings, invoice);
   if (!text || style === "box") return paySection(text);
   return style === "line"
     ? markup`<p class="inv-pay inv-keep"><b>اطلاعات پرداخت:</b> ${withNumbers(text.split(/\s*\n\s*/).join(" | "))}</p>`

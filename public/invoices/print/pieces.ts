@@ -45,7 +45,7 @@ export const heads = (labels: string[]) =>
 export const noRows = (cells: number, text: string) =>
   markup`<tr class="item last"><td class="inv-mid" colspan="${cells}">${text}</td></tr>`;
 
-export const payText = (settings: PrintSettings, invoice?: Invoice): string =>
+export const payText = (settings: PrintSettings, invoice: Invoice): string =>
   settings.showPayInfo === false ? "" : resolvePayInfo(settings, invoice);
 
 export function paySection(text: string): Markup | string {

@@ -1,9 +1,9 @@
 import { jalaliMonthDays, jalaliPartsToIso } from "../../common/jalali.ts";
 import { compare } from "../../common/order.ts";
 import type { Job, WorkDay } from "../../common/records.ts";
-import { AppDB } from "../../core/db.ts";
 import { normalizeDayAssignments } from "../../core/jobs/workdays.ts";
 import { dayOf } from "../../core/ledger/values.ts";
+import { workerNamer } from "../../core/workers/store.ts";
 import { hasStatus, jobs } from "./summary.ts";
 
 /** What happened or is planned on each day, and the days of a Jalali month. */
@@ -32,7 +32,7 @@ const calendarDay = (job: CalendarJob): string =>
 
 /** Every day with activity, from one pass over the jobs. */
 export function activityByDay(today: string): Map<string, DayActivityEntry[]> {
-  const names = new Map(AppDB.list("workers").map(({ id, name }) => [id, name || id]));
+  const nameOf = workerNamer();
   const days = new Map<string, Map<string, DayActivityEntry>>();
   const on = (day: string, job: CalendarJob): DayActivityEntry => {
     const entries = days.get(day) ?? new Map<string, DayActivityEntry>();
@@ -61,16 +61,13 @@ export function activityByDay(today: string): Map<string, DayActivityEntry[]> {
       if (!workDay.date) continue;
       const entry = on(dayOf(workDay.date), job);
       entry.worklog = true;
-      entry.workers = [...new Set([...entry.workers, ...workersOf(workDay, names)])];
+      entry.workers = [...new Set([...entry.workers, ...workersOf(workDay).map(nameOf)])];
     }
   }
   return new Map([...days].map(([day, entries]) => [day, [...entries.values()].sort(byWeight)]));
 }
 
-const workersOf = (workDay: WorkDay, names: Map<string, string>): string[] =>
-  normalizeDayAssignments(workDay)
-    .filter(({ workerId }) => workerId)
-    .map(({ workerId, workerName }) => names.get(workerId) || workerName || workerId);
+const workersOf = (workDay: WorkDay) => normalizeDayAssignments(workDay).filter(({ workerId }) => workerId);
 
 /** What is under way leads, then logged work; within these the latest first. */
 function byWeight(a: DayActivityEntry, b: DayActivityEntry): number {

@@ -11,7 +11,7 @@ import { bubble } from "./bubble.ts";
 import { answerAsDemo } from "./demo.ts";
 import { openMessageActions } from "./message-actions.ts";
 import { room, showRelayStatus } from "./open-room.ts";
-import { NO_ROOM, sendInto } from "./sending.ts";
+import { NO_ROOM, sendInto, sendText } from "./sending.ts";
 
 /** One conversation, over the whole screen. */
 
@@ -167,8 +167,9 @@ function sendTyped() {
   if (!thread || !text) return;
   keepDraft("");
   stickersOpen = false;
-  if (!sendInto(thread, text, { type: "text" })) {
-    keepDraft(text);
+  const left = sendText(thread, text);
+  if (left) {
+    keepDraft(left);
     draw();
     return alert(NO_ROOM);
   }

@@ -1,4 +1,4 @@
-import type { ChatContent } from "../../common/chat-content.ts";
+import { type ChatContent, piecesOf } from "../../common/chat-content.ts";
 import type { ChatThread } from "../../core/social/chat-records.ts";
 import { sendCopy } from "../../core/social/chat-sending.ts";
 import { forgetUnsent } from "../../core/social/chat-unsent.ts";
@@ -7,14 +7,38 @@ import { isDemo } from "./demo.ts";
 import { room } from "./open-room.ts";
 
 /** False when the phone has no room for the message; then it is not sent either. */
-export function sendInto(thread: ChatThread, text: string, options: Partial<ChatContent>): boolean {
+export const sendInto = (thread: ChatThread, text: string, options: Partial<ChatContent>): boolean =>
+  !!put(thread, text, options);
+
+/** Sends a text, a very long one as several messages. Answers what the phone has no room for. */
+export function sendText(thread: ChatThread, typed: string): string {
+  const pieces = piecesOf(typed);
+  let last: Promise<unknown> | undefined;
+  for (let sent = 0; sent < pieces.length; sent++) {
+    const next = put(thread, pieces[sent]!, { type: "text" }, last);
+    if (!next) return pieces.slice(sent).join("");
+    last = next;
+  }
+  return "";
+}
+
+/** Null when the message was not kept; else resolves when the server has its copy, which goes after the `last` one. */
+function put(
+  thread: ChatThread,
+  text: string,
+  options: Partial<ChatContent>,
+  last?: Promise<unknown>,
+): Promise<unknown> | null {
   const message = ChatWS.sendMessage(thread.peerId, text, thread.id, options);
-  if (!message) return false;
+  if (!message) return null;
   room.drawEnd();
-  // the test contact is on no server
-  if (isDemo(thread)) forgetUnsent(message.id);
-  else void sendCopy(thread, message).then((reason) => reason && alert(refusal(reason)));
-  return true;
+  if (isDemo(thread)) {
+    // the test contact is on no server
+    forgetUnsent(message.id);
+    return Promise.resolve();
+  }
+  const copied = last ? last.then(() => sendCopy(thread, message)) : sendCopy(thread, message);
+  return copied.then((reason) => reason && alert(refusal(reason)));
 }
 
 const REASONS: Record<string, string> = {

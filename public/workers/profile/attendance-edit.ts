@@ -5,7 +5,7 @@ import { AppDB } from "../../core/db.ts";
 import { tenths } from "../../core/workers/attendance.ts";
 import { jobsPlannedOn, payOfDay, sameDayOf, storeDay, totalHours } from "../../core/workers/days.ts";
 import { jobsOfDay } from "../../core/workers/mirror.ts";
-import { workSettings } from "../../core/workers/work-settings.ts";
+import { confirmSecondDays } from "../../sheets/second-day.ts";
 import { cancelButton, formSheet } from "../../ui/drawn-sheet.ts";
 import { moneyField, selectField, tickField } from "../../ui/fields.ts";
 import {
@@ -21,6 +21,7 @@ import {
   offeredJobs,
   readHours,
   termsOfDay,
+  wholeDayHours,
 } from "./day-fields.ts";
 import { page, workedDays, worker } from "./page.ts";
 
@@ -122,7 +123,7 @@ const sheet = formSheet("editAttendance", () => {
 });
 
 function hints() {
-  const { standardDayHours } = workSettings();
+  const standardDayHours = wholeDayHours(draft);
   return {
     day:
       draft.dayType === "half"
@@ -174,6 +175,7 @@ function saveEditAtt(): void {
     alert("حضور این روز قبلاً ثبت شده است؛ همان را ویرایش کنید.");
     return;
   }
+  if (!confirmSecondDays([{ worker: worker(), day, replaced: edited }])) return;
   if (!storeDay(worker().id, day, edited, fixed)) return;
   sheet.close();
   page.redraw();

@@ -16,7 +16,7 @@ import {
   usualAmount,
 } from "../../core/workers/days.ts";
 import { jobsOfDay } from "../../core/workers/mirror.ts";
-import { workSettings } from "../../core/workers/work-settings.ts";
+import { confirmSecondDays } from "../../sheets/second-day.ts";
 import { drawOnChange } from "../../ui/drawn-sheet.ts";
 import { moneyField, tickField } from "../../ui/fields.ts";
 import { forgetTyped } from "../../ui/sheets.ts";
@@ -33,6 +33,7 @@ import {
   readHours,
   termsOfDay,
   WHOLE_DAY,
+  wholeDayHours,
 } from "./day-fields.ts";
 import { page, startsToday, workedDays, worker } from "./page.ts";
 
@@ -73,7 +74,7 @@ export function startAttendanceForm(box: HTMLElement): void {
 /** The usual amount follows the kind of day until another is typed. */
 function offerUsual(): void {
   const { mode, dayType, ranges, amount, usual } = draft;
-  const hours = mode === "time" ? measuredDay(ranges) : plainDay(dayType, workSettings().standardDayHours);
+  const hours = mode === "time" ? measuredDay(ranges) : plainDay(dayType, wholeDayHours(draft));
   draft.usual = usualAmount(termsOfDay(draft), hours);
   if (amount === usual) draft.amount = draft.usual;
 }
@@ -100,7 +101,7 @@ export function drawAttendanceForm(): void {
 }
 
 function dayHint(): string {
-  const { standardDayHours } = workSettings();
+  const standardDayHours = wholeDayHours(draft);
   if (termsOfDay(draft).payType === "hourly")
     return `حقوق ساعتی: بر اساس ${plainDay(draft.dayType, standardDayHours).hours} ساعت محاسبه میشود.`;
   if (draft.dayType === "half")
@@ -109,7 +110,7 @@ function dayHint(): string {
 }
 
 const timeHint = (): string =>
-  `جمع ساعت این روز: ${totalHours(draft.ranges)} ساعت (استاندارد روزانه ${workSettings().standardDayHours}). محاسبه فقط ساعتی است؛ کامل/نصف اعمال نمیشود. چند بازه مجاز است.`;
+  `جمع ساعت این روز: ${totalHours(draft.ranges)} ساعت (استاندارد روزانه ${wholeDayHours(draft)}). محاسبه فقط ساعتی است؛ کامل/نصف اعمال نمیشود. چند بازه مجاز است.`;
 
 // the job, and what is paid for it
 
@@ -203,6 +204,7 @@ function addAttendance(): void {
   };
   const same = sameDayOf(workedDays(), day);
   if (same && !confirm("حضور این روز قبلاً ثبت شده است. مورد جدید جای آن را بگیرد؟")) return;
+  if (!confirmSecondDays([{ worker: worker(), day, replaced: same }])) return;
   // the record stays the same one, whichever screen made it; named without a job, it keeps the one that it has
   const kept =
     same && !linked.length && jobsOfDay(same).length

@@ -13,8 +13,7 @@ import {
   type TimeRange,
   totalHours,
 } from "../../core/workers/days.ts";
-import { payOn } from "../../core/workers/pay-history.ts";
-import { workSettings } from "../../core/workers/work-settings.ts";
+import { payOn, standardDay } from "../../core/workers/pay-history.ts";
 import { dateField, field, selectField } from "../../ui/fields.ts";
 import { worker } from "./page.ts";
 
@@ -80,6 +79,9 @@ export const fixedPayOn = ([main]: readonly Job[], { date }: DayDraft): number =
 /** How the worker is paid for the draft's date. */
 export const termsOfDay = ({ date }: DayDraft): Pay => payOn(worker(), date);
 
+/** The hours of a whole day on the draft's date. */
+export const wholeDayHours = ({ date }: DayDraft): number => standardDay(worker(), date);
+
 /** The jobs offered for the draft's date; `own` are those that a recorded day has already. */
 export const offeredJobs = (
   { date }: DayDraft,
@@ -128,8 +130,9 @@ export function linkTo(
 }
 
 /** The hours that the draft stands for; null, and the user has been told, when there are none. */
-export function readHours({ mode, dayType, ranges }: DayDraft): DayHours | null {
-  if (mode === "day") return plainDay(dayType, workSettings().standardDayHours);
+export function readHours(draft: DayDraft): DayHours | null {
+  const { mode, dayType, ranges } = draft;
+  if (mode === "day") return plainDay(dayType, wholeDayHours(draft));
   const typed = ranges.map(({ from, to }) => ({ from: from || DAY_START, to: to || DAY_END }));
   if (totalHours(typed) > 0) return measuredDay(typed);
   alert("مجموع ساعتها باید بیشتر از صفر باشد.");

@@ -47,8 +47,10 @@ function dayCard(day: AttendanceRecord, row: DaySettlement, present: PayTerms): 
     </div></article>`;
 }
 
-function times({ ranges, from, to, hours }: AttendanceRecord): string {
+/** A day that was recorded as whole or half has no times of its own: those it holds are made up. */
+function times({ ranges, from, to, hours, dayType, mode }: AttendanceRecord): string {
   const worked = hours || 0;
+  if (dayType === "half" || mode === "day") return `${worked} ساعت`;
   if (ranges && ranges.length > 1)
     return `${ranges.map((range) => `${range.from}–${range.to}`).join(" · ")} (جمع ${worked} ساعت)`;
   return `${from ?? "?"} تا ${to ?? "?"} (${worked} ساعت)`;

@@ -1,16 +1,17 @@
 import { html, nothing, render, type TemplateResult } from "lit-html";
 import { faDigits } from "../../common/money.ts";
+import { onDemand } from "../../common/on-demand.ts";
 import { pictureAddress } from "../../common/picture-address.ts";
 import type { AttendanceRecord } from "../../common/records.ts";
 import { phonesOf } from "../../core/social/profile.ts";
-import { NOTHING_HERE, standingOf } from "../../core/workers/account.ts";
+import { isWageUnset, NOTHING_HERE, standingOf, WAGE_UNSET } from "../../core/workers/account.ts";
 import { tenths } from "../../core/workers/attendance.ts";
 import { hasRecords } from "../../core/workers/store.ts";
 import { isByTheHour } from "../../core/workers/terms.ts";
 import { recordHours } from "../../core/workers/wage.ts";
 import { byId } from "../../ui/dom.ts";
 import { dot } from "../../ui/dotted.ts";
-import { accountOf, workedDays, worker } from "./page.ts";
+import { accountOf, page, terms, workedDays, worker } from "./page.ts";
 
 /** The head of the profile: who the worker is, and the account. */
 
@@ -43,14 +44,30 @@ function drawStats(showDays: () => void): void {
       stat(faDigits(earned), "جمع حقوق خالص"),
       stat(faDigits(paid), "کل پرداختی"),
       balanceCard(balance),
+      isWageUnset(worker(), terms())
+        ? html`<button class="btn-primary wide" type="button" @click=${openForm}>تعیین حقوق</button>`
+        : nothing,
     ],
     byId("workerStats"),
   );
 }
 
+const openForm = async (): Promise<void> => (await loadForm()).openWorkerForm(worker());
+
+const loadForm = onDemand(async () => {
+  const form = await import("../worker-form.ts");
+  form.onWorkerSaved(() => page.redraw());
+  return form;
+});
+
 function balanceCard(balance: number): TemplateResult {
   const tone = balance > 0 ? "owed" : balance < 0 ? "over" : "";
-  const standing = balance || hasRecords(worker().id) ? standingOf(balance) : NOTHING_HERE;
+  const isUnset = !balance && isWageUnset(worker(), terms());
+  const standing = isUnset
+    ? WAGE_UNSET
+    : balance || hasRecords(worker().id)
+      ? standingOf(balance)
+      : NOTHING_HERE;
   return html`<div class="worker-sum balance ${tone}"><b class="amount">${faDigits(Math.abs(balance))}</b><span>${standing}</span></div>`;
 }
 

@@ -1,12 +1,14 @@
-import { html, render } from "lit-html";
+import { html, nothing, render } from "lit-html";
 import { jalaliText } from "../../common/jalali.ts";
 import { faDigits } from "../../common/money.ts";
 import type { Pay, Worker } from "../../common/records.ts";
 import { AppDB } from "../../core/db.ts";
 import { changeProfile, phonesOf } from "../../core/social/profile.ts";
+import { isOtherPay } from "../../core/workers/pay-history.ts";
 import { PAY_TYPES } from "../../core/workers/pay-types.ts";
 import { isSelfWorker } from "../../core/workers/self.ts";
 import { changeWorker, dialled } from "../../core/workers/store.ts";
+import { settingsOf } from "../../core/workers/work-settings.ts";
 import { backTo } from "../../shell/back-nav.ts";
 import { pageAddress } from "../../shell/links.ts";
 import { dot } from "../../ui/dotted.ts";
@@ -28,15 +30,21 @@ export function startInfo(box: HTMLElement): void {
 }
 
 export function drawInfo(): void {
-  const { payType, wage, earlierPay = [], note } = worker();
+  const { earlierPay = [], note } = worker();
+  const hours = (one: Pay) => settingsOf(one).standardDayHours;
+  const isOther = (one: Pay, next: Pay) => isOtherPay(one, next) || hours(one) !== hours(next);
+  const earlier = earlierPay.filter((one, i) => isOther(one, earlierPay[i + 1] ?? worker()));
+  const hadOtherDay = earlierPay.some((one) => hours(one) !== hours(worker()));
   const pay = (one: Pay) =>
-    html`<b>${faDigits(one.wage ?? 0)}</b> (${PAY_TYPES[one.payType || "daily"]?.short ?? one.payType})`;
+    html`<b>${faDigits(one.wage ?? 0)}</b> (${PAY_TYPES[one.payType || "daily"]?.short ?? one.payType})${
+      hadOtherDay ? html`${dot}روز کاری ${hours(one)} ساعت` : nothing
+    }`;
   const phones = phonesOf(worker());
   typed ??= [...phones];
   render(
     html`<div class="card">
-        <p>حقوق: ${pay({ payType, wage })}</p>
-        ${earlierPay.map((one) => html`<p class="muted">تا قبل از ${jalaliText(one.before)}: ${pay(one)}</p>`)}
+        <p>حقوق: ${pay(worker())}</p>
+        ${earlier.map((one) => html`<p class="muted">تا قبل از ${jalaliText(one.before)}: ${pay(one)}</p>`)}
         <p>تلفن: ${phones.length ? html`<bdi dir="ltr">${phones.map((phone, i) => [i ? dot : "", phone])}</bdi>` : "—"}</p>
         <p class="lines">توضیح: <bdi>${note || "—"}</bdi></p></div>
       <div class="card">${phonesField("شمارههای تماس", typed, "09xxxxxxxxx")}

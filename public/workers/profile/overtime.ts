@@ -16,7 +16,10 @@ export function renderOtPanel(root: HTMLElement): void {
     <div class="row spread ruled ${cls}"><span>${label}</span><b class="amount">${value}</b></div>`;
   const mode = otMode === "hourly" ? "ساعتی" : "روزانه (نسبت به روز کامل)";
   const longDays = days
-    .map((day) => ({ day, expected: dayWageFactor(day, present) * standardDayHours }))
+    .map((day) => {
+      const terms = present.on(day.date);
+      return { day, expected: dayWageFactor(day, terms) * terms.settings.standardDayHours };
+    })
     .filter(({ day, expected }) => (day.hours ?? 0) - expected >= 0.05 || (day.otAmount ?? 0) > 0);
   const total = money + Math.round(manual);
   render(

@@ -1,11 +1,12 @@
 import { html, nothing, render } from "lit-html";
 import { todayLocal } from "../../common/jalali.ts";
 import { faDigits, toman } from "../../common/money.ts";
+import { isWageUnset, WAGE_UNSET } from "../../core/workers/account.ts";
 import { tenths } from "../../core/workers/attendance.ts";
 import { dot } from "../../ui/dotted.ts";
 import { drawOnChange } from "../../ui/drawn-sheet.ts";
 import { dateField } from "../../ui/fields.ts";
-import { accountOf, workedDays } from "./page.ts";
+import { accountOf, terms, workedDays, worker } from "./page.ts";
 
 /** The worker's account between two days. */
 
@@ -35,7 +36,9 @@ function result() {
       ? `باید پرداخت شود ${toman(balance)}`
       : balance < 0
         ? `اضافه پرداخت شد ${toman(-balance)}`
-        : "تسویه";
+        : isWageUnset(worker(), terms())
+          ? WAGE_UNSET
+          : "تسویه";
   return html`<div class="card range-result">
     <p>${days.length} روز حضور${dot}${hours} ساعت</p>
     <p>حقوق حضور: ${toman(wage)}</p>

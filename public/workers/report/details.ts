@@ -42,8 +42,8 @@ export const moneyRow = (title: unknown, facts: unknown, amount: number, tone = 
     <span class="amount ${tone}">${toman(amount)}</span></div>`;
 
 /** Of a transaction: the day, whose it is, and the note; a receipt without one has its method there. */
-export const factsOf = ({ date, customerId, note }: ReportTransaction, day = formatIsoFa(date)): unknown =>
-  dotted(day, customerId ? nameOf(customerId) : "—", own(PAYMENT_METHODS, note) ?? note);
+export const factsOf = ({ date, customerId, note }: ReportTransaction): unknown =>
+  dotted(formatIsoFa(date), customerId ? nameOf(customerId) : "—", own(PAYMENT_METHODS, note) ?? note);
 
 const listed = (
   { transactions }: FinancialReport,

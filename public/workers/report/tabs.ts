@@ -3,6 +3,7 @@ import { invoiceWorth } from "../../common/currency.ts";
 import { formatIsoFa } from "../../common/jalali.ts";
 import { faDigits, toman } from "../../common/money.ts";
 import type { Invoice, Job } from "../../common/records.ts";
+import { statusLook } from "../../core/jobs/record.ts";
 import { dayOf } from "../../core/ledger/values.ts";
 import type {
   FinancialReport,
@@ -87,7 +88,7 @@ const TONES: Record<string, string> = { payment: "credit", charge: "debt", disco
 
 function transactions({ transactions: all }: FinancialReport): TemplateResult {
   const row = (one: ReportTransaction) =>
-    moneyRow(one.label, factsOf(one, one.date), one.amount, TONES[one.type] ?? "tip");
+    moneyRow(one.label, factsOf(one), one.amount, TONES[one.type] ?? "tip");
   return html`${panel("تراکنشها", faDigits(all.length), all.slice(0, MOST_ROWS), row, "تراکنشی ثبت نشده")}
     ${all.length > MOST_ROWS ? html`<p class="muted">فقط ۲۰۰ مورد اول نمایش داده شد</p>` : nothing}`;
 }
@@ -96,11 +97,15 @@ function documents({ invoices, jobs, invCount, jobCount }: FinancialReport): Tem
   const invoice = (one: Invoice) =>
     moneyRow(
       one.title || one.number || "فاکتور",
-      dotted(one.date, one.customerName || nameOf(one.customerId)),
+      dotted(formatIsoFa(one.date), one.customerName || nameOf(one.customerId)),
       invoiceWorth(one),
     );
   const job = ({ title, scheduledAt, createdAt, status, amount }: Job) =>
-    moneyRow(title || "کار", dotted(dayOf(scheduledAt || createdAt), status), amount ?? 0);
+    moneyRow(
+      title || "کار",
+      dotted(formatIsoFa(dayOf(scheduledAt || createdAt)), statusLook(status).label),
+      amount ?? 0,
+    );
   return html`${panel("فاکتورها", faDigits(invCount), invoices, invoice, "فاکتوری در بازه نیست")}
     ${panel("کارها", faDigits(jobCount), jobs, job, "کاری در بازه نیست", "reportJobs")}`;
 }

@@ -1,0 +1,84 @@
+import { idText } from "../../common/ids.ts";
+import { isObject, type Json } from "../../common/json.ts";
+import type { AttendanceRecord } from "../../common/records.ts";
+import { AppDB, type PutOptions } from "../db.ts";
+import { ALL_WORKER_KEYS, WORKER_KEYS } from "../trash/entries.ts";
+import { sameDayOf } from "../workers/days.ts";
+import type { Rows } from "./rows.ts";
+
+/**
+ * What a worker worked and was paid lies on the phone under keys of its own, and in the other side's list
+ * `workerRecords`. In between it travels within his own record: whoever changes the one has changed the other.
+ */
+
+type Kind = keyof typeof WORKER_KEYS;
+const KINDS = Object.keys(WORKER_KEYS) as Kind[];
+
+/** For what others send: it is not worth a picture of the phone's own. */
+export const OTHERS = { refused: "", keepPictures: true } as const;
+
+export function withRecords(worker: Json): Json {
+  const id = idText(worker.id);
+  const lists = KINDS.map((kind) => [kind, AppDB.list(`${WORKER_KEYS[kind]}${id}`)] as const);
+  return { ...worker, records: Object.fromEntries(lists.filter(([, list]) => list.length)) };
+}
+
+/** The other side's workers, each with his lists; `lists` are those of all workers, by the worker's id. */
+export function withListsOf(workers: Rows, lists: Rows): void {
+  for (const [id, worker] of workers) {
+    const { id: _, ...records } = (lists.get(id) ?? {}) as Json;
+    workers.set(id, { ...(worker as Json), records });
+  }
+}
+
+/** A worker's record and his lists, as the other side keeps them: apart. */
+export function apartFrom({ records, ...worker }: Json): { worker: Json; lists: Json } {
+  return { worker, lists: { id: worker.id, ...(records as Json) } };
+}
+
+/** A day that two phones have logged, neither knowing of the other's, is one day: nobody is paid for it twice. */
+export function withDaysOnce(worker: Json, mine: unknown, theirs: unknown): Json {
+  const [all, own, others] = [worker, mine, theirs].map(daysOf);
+  const lone = (days: AttendanceRecord[], there: AttendanceRecord[]) =>
+    days.filter(({ id }) => all!.some((day) => day.id === id) && !there.some((day) => day.id === id));
+  const here = lone(own!, others!);
+  const isTwice = (day: AttendanceRecord) => {
+    const same = sameDayOf(here, day);
+    return !!same && HOURS.every((field) => same[field] === day[field]);
+  };
+  const twice = here.length ? lone(others!, own!).filter(isTwice) : [];
+  if (!twice.length) return worker;
+  const attendance = all!.filter(({ id }) => !twice.some((day) => day.id === id));
+  return { ...worker, records: { ...(worker.records as Json), attendance } };
+}
+
+const HOURS = ["dayType", "from", "to", "hours"] as const;
+
+function daysOf(worker: unknown): AttendanceRecord[] {
+  const held = isObject(worker) && isObject(worker.records) ? worker.records.attendance : [];
+  return Array.isArray(held) ? held : [];
+}
+
+/** Stores the lists that the workers brought along, and answers the workers without them; null when they don't fit. */
+export function storeRecords(workers: readonly Json[], options: PutOptions = OTHERS): Json[] | null {
+  const bare = workers.map((one) => ("records" in one ? storeListsOf(one, options) : one));
+  return bare.every((one) => one !== null) ? (bare as Json[]) : null;
+}
+
+function storeListsOf({ records, ...worker }: Json, options: PutOptions): Json | null {
+  const lists = isObject(records) ? records : {};
+  const isStored = KINDS.every((kind) => {
+    const key = `${WORKER_KEYS[kind]}${idText(worker.id)}` as const;
+    const list = Array.isArray(lists[kind]) ? lists[kind].filter(isObject) : [];
+    return (!list.length && !AppDB.list(key).length) || AppDB.putAny(key, list, options);
+  });
+  return isStored ? worker : null;
+}
+
+/** What those of these workers had who are gone now goes with them. */
+export function removeRecordsOfGone(before: Iterable<Json>, workers: readonly Json[]): void {
+  const left = new Set(workers.map(({ id }) => idText(id)));
+  for (const { id } of before) {
+    if (!left.has(idText(id))) for (const prefix of ALL_WORKER_KEYS) AppDB.remove(prefix + idText(id));
+  }
+}

@@ -1,0 +1,33 @@
+import { COLLECTIONS, WORKER_RECORDS } from "../../common/team-collections.ts";
+import { AppDB } from "../db.ts";
+import { accountId } from "./session.ts";
+
+/**
+ * A member of somebody else's workshop has its records on his phone in the place of his own. His backup slot keeps his
+ * own meanwhile: the phone neither sends the workshop's there nor takes his from there until he has left.
+ */
+export interface Guest {
+  user: string;
+  /** Where the media store has his own books, as they were on this phone. */
+  copy: string;
+}
+
+declare module "../stored-keys.ts" {
+  interface StoredValues {
+    pelmaro_team_guest: Guest;
+  }
+}
+
+export const GUEST = "pelmaro_team_guest";
+/** Set once the workshop no longer counts him among its members, until he has his own books back. */
+export const SHUT_OUT = "pelmaro_team_shut_out";
+
+export function guest(): Guest | null {
+  const state = AppDB.get(GUEST);
+  return state?.user && state.user === accountId() ? state : null;
+}
+
+const BOOKS: readonly string[] = [...COLLECTIONS, WORKER_RECORDS];
+
+/** Whether a key of the backup slot takes no part in the exchange now. */
+export const isPutAside = (key: string): boolean => BOOKS.includes(key) && !!guest();

@@ -1,0 +1,223 @@
+import assert from "node:assert/strict";
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { after, beforeEach, mock, test } from "node:test";
+import { openTeams } from "../../host/accounts/teams.ts";
+import { SLOT_KEYS } from "../../public/common/backup-keys.ts";
+import type { Json } from "../../public/common/json.ts";
+import { AppDB } from "../../public/core/db.ts";
+import { hasUnsent, pullBackup, pushBackup } from "../../public/core/online/backup.ts";
+import { enterWorkshop, exchange, type Operation } from "../../public/core/social/team-exchange.ts";
+import { AppTrash } from "../../public/core/trash/trash.ts";
+import { replaceStore } from "../../public/core/whole-store.ts";
+import { buildPayload, checkBackup, restoreBackup } from "../../public/media/full-backup.ts";
+import { type MediaRecord, PelmaroMedia } from "../../public/media/media-store.ts";
+import { bringBack, bringOwnBack, formerStates, keepOwn } from "../../public/social/former-state.ts";
+import { phone, seed, stored } from "../store.ts";
+
+/** A member with books of his own, his phones, his backup slot, and the workshop in which he works. */
+
+const folder = mkdtempSync(join(tmpdir(), "guest-"));
+after(() => rmSync(folder, { recursive: true, force: true }));
+
+const media = new Map<string, MediaRecord>();
+let mediaIds = 0;
+mock.method(PelmaroMedia, "put", async (blob: Blob) => {
+  const record = { id: `media_${mediaIds++}`, size: 1, mime: "", blob };
+  media.set(record.id, record);
+  return record;
+});
+mock.method(PelmaroMedia, "get", async (id: string) => media.get(id) ?? null);
+mock.method(PelmaroMedia, "remove", async (id: string) => media.delete(id));
+
+const copied = <T>(value: T): T => JSON.parse(JSON.stringify(value));
+const customer = (id: string, more: object = {}) => ({ id, name: id, phone: "", ...more }) as any;
+const ids = () => AppDB.list("customers").map(({ id }) => id);
+
+let slot: { collections: Json; at: string | null };
+const server = {
+  pull: async () => ({ ...structuredClone(slot), keys: SLOT_KEYS }),
+  async push({ since, collections }: { since: string | null; collections: Json }) {
+    if (since !== slot.at) throw new Error("SLOT_CHANGED");
+    const at = new Date(Date.parse(slot.at ?? "2025-01-01") + 1).toISOString();
+    slot = structuredClone({ collections: { ...slot.collections, ...collections }, at });
+    return { at };
+  },
+};
+const backUp = async () => {
+  await pullBackup(server);
+  await pushBackup(server);
+};
+const inSlot = () => (slot.collections.customers as Json[]).map(({ id }) => id);
+
+let teams: ReturnType<typeof openTeams>;
+let team: string;
+const workshop = {
+  pull: async (since: string) => copied(teams.pull("ali", team, since)),
+  send: async (collection: string, operation: Operation, since: string) =>
+    teams.apply("ali", team, copied({ ...operation, collection, since })),
+};
+const enter = () => enterWorkshop(team, workshop, keepOwn);
+const work = () => exchange(team, workshop);
+const leave = () => bringOwnBack(true, () => pullBackup(server));
+
+const phones = new Map<string, Record<string, string>>();
+let inHand = "";
+const texts = () =>
+  Object.fromEntries(
+    Array.from({ length: phone.length }, (_, i) => phone.key(i)!).map((key) => [key, phone.getItem(key)!]),
+  );
+const session = { pelmaro_session: { token: "t", user: { id: "ali" } } };
+
+function take(name: string, records: Json = {}): void {
+  phones.set(inHand, texts());
+  inHand = name;
+  seed(phones.get(name) ?? { ...session, ...records });
+}
+
+const crew = { workers: [{ id: "w", name: "کریم" }], workerAttendance_w: [{ id: "d", date: "2025-01-02" }] };
+const days = () => AppDB.list("workerAttendance_w").map(({ id }) => id);
+
+beforeEach(async () => {
+  phones.clear();
+  inHand = "";
+  slot = { collections: {}, at: null };
+  teams = openTeams(folder);
+  team = teams.create("boss", "").id;
+  teams.join("ali", teams.mine("boss").find(({ id }) => id === team)!.inviteCode);
+  const data = customer("of the workshop");
+  teams.apply("boss", team, { type: "upsert", collection: "customers", recordId: data.id, data });
+  take("first", { customers: [customer("own"), customer("deleted")], ledgerVersion: 4, ...crew });
+  await backUp();
+});
+
+test("a member's backup keeps his own books while he works in the workshop, and leaving brings them back", async () => {
+  take("second");
+  await backUp();
+  take("first");
+  await enter();
+  assert.deepEqual(ids(), ["of the workshop"]);
+  AppDB.append("customers", customer("made there"));
+  AppDB.put("userCategories", [{ id: "f", name: "" }] as any);
+  await work();
+  await backUp();
+  assert.ok(!hasUnsent());
+  assert.deepEqual(
+    [inSlot(), ids()],
+    [
+      ["own", "deleted"],
+      ["of the workshop", "made there"],
+    ],
+  );
+  assert.equal((slot.collections.userCategories as Json[]).length, 1, "the rest goes on");
+
+  // his other phone works on in his own books
+  take("second");
+  await backUp();
+  AppDB.put("customers", [customer("own", { notes: "زنگ دوم" }), customer("new")]);
+  await backUp();
+  take("first");
+  await backUp();
+  await leave();
+  assert.deepEqual([ids(), days()], [["own", "deleted"], ["d"]], "at once, without a network");
+  await backUp();
+  assert.deepEqual(
+    [ids(), AppDB.list("customers")[0]!.notes, inSlot()],
+    [["own", "new"], "زنگ دوم", ["own", "new"]],
+  );
+  assert.deepEqual(
+    (teams.pull("boss", team, "").collections.customers as Json[]).map(({ id }) => id),
+    ["of the workshop", "made there"],
+  );
+});
+
+/** Ways in which the member's phone loses what it knew of his own books. */
+const losses: Record<string, () => void> = {
+  "loses the phone": () => take("new"),
+  "signs out and in": () => {
+    replaceStore(new Map(), (key) => key === "pelmaro_team_former");
+    phone.setItem("pelmaro_session", JSON.stringify(session.pelmaro_session));
+  },
+};
+for (const [loss, lose] of Object.entries(losses)) {
+  test(`a member who ${loss} finds his own books in his backup`, async () => {
+    await enter();
+    await backUp();
+    lose();
+    await backUp();
+    assert.deepEqual([ids(), inSlot(), formerStates()], [["own", "deleted"], ["own", "deleted"], []]);
+    assert.deepEqual(days(), ["d"]);
+    await enter();
+    assert.deepEqual([ids(), days()], [["of the workshop"], []]);
+    await leave();
+    assert.deepEqual(ids(), ["own", "deleted"]);
+  });
+}
+
+test("without its copy the phone takes the member's books from his backup, or stays as it is", async () => {
+  await enter();
+  media.clear();
+  await assert.rejects(bringOwnBack(true, () => Promise.reject(new Error("قطع"))));
+  assert.deepEqual(ids(), ["of the workshop"]);
+  await leave();
+  await backUp();
+  assert.deepEqual(
+    [ids(), inSlot()],
+    [
+      ["own", "deleted"],
+      ["own", "deleted"],
+    ],
+  );
+});
+
+test("a full phone neither enters a workshop nor leaves it by halves", async () => {
+  phone.limit = phone.size() + 100;
+  await assert.rejects(enter(), /حافظه/);
+  assert.deepEqual(ids(), ["own", "deleted"]);
+  AppDB.drop("customers", "deleted");
+  phone.limit = 5_000_000;
+  await backUp();
+  assert.deepEqual(inSlot(), ["own"], "the backup goes on");
+
+  AppDB.append("customers", customer("long", { notes: "x".repeat(3000) }));
+  await backUp();
+  await enter();
+  phone.limit = phone.size() + 1000;
+  await assert.rejects(leave(), /حافظه/);
+  await backUp();
+  assert.deepEqual([ids(), inSlot()], [["of the workshop"], ["own", "long"]]);
+  phone.limit = 5_000_000;
+  await leave();
+  assert.deepEqual(ids(), ["own", "long"]);
+});
+
+test("what was put aside before a sign-out brings back nothing that was deleted since", async () => {
+  AppDB.put("customerBonuses", [{ id: "b", customerId: "own", amount: 5 }] as any);
+  await enter();
+  losses["signs out and in"]!();
+  await backUp();
+  AppTrash.softDeleteCustomer(AppDB.findById("customers", "deleted"));
+  AppDB.append("customers", customer("new"));
+  await backUp();
+  assert.equal(formerStates().length, 1, "the tips are in no slot");
+  await bringBack(formerStates()[0]!);
+  await backUp();
+  assert.deepEqual(
+    [ids(), inSlot()],
+    [
+      ["own", "new"],
+      ["own", "new"],
+    ],
+  );
+  assert.equal(stored<Json[]>("customerBonuses").length, 1);
+});
+
+test("a full backup made in the workshop is the workshop's on another phone too", async () => {
+  await enter();
+  const file = JSON.stringify(buildPayload());
+  take("new");
+  restoreBackup(checkBackup(JSON.parse(file)));
+  await backUp();
+  assert.deepEqual([ids(), inSlot()], [["of the workshop"], ["own", "deleted"]]);
+});
