@@ -4,7 +4,7 @@ import { build, type InputOptions, type OutputChunk, type Plugin, rolldown } fro
 export type Defined = Record<string, string>;
 
 /** A module that this many pages load at their start stands in the file that all of them share. */
-const SHARED_BY = 3;
+const SHARED_BY = 4;
 
 const input = (define: Defined): InputOptions => ({
   transform: { target: "chrome90", define },
