@@ -125,6 +125,12 @@ export async function open(name: string, choice: OpenChoice = {}): Promise<OpenP
     sessionStorage.setItem("test_seeded", "1");
     for (const [key, text] of Object.entries(texts)) localStorage.setItem(key, text);
   }, seeded);
+  // a row that has not been painted yet would have no text
+  await context.addInitScript(() => {
+    const style = new CSSStyleSheet();
+    style.replaceSync("* { content-visibility: visible !important; }");
+    document.adoptedStyleSheets = [style];
+  });
   context.setDefaultTimeout(PATIENCE_MS);
   const page = await context.newPage();
   await page.clock.install({ time: choice.now ?? NOW });

@@ -1,5 +1,6 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
+import { setTimeout } from "node:timers/promises";
 import { open, until, useBrowser } from "../browser.ts";
 import { load } from "../media/modules.ts";
 
@@ -23,7 +24,8 @@ test("a question is asked by hand, answered with a voice note, and solved", asyn
   await page.getByRole("button", { name: "🎙 صدا" }).click();
   await page.getByRole("button", { name: "⏹ توقف" }).waitFor();
   assert.ok(await page.getByRole("button", { name: "تأیید" }).isDisabled(), "nothing that is spoken is lost");
-  await page.clock.runFor(1500);
+  // the microphone keeps a time of its own
+  await setTimeout(700);
   await page.getByRole("button", { name: "⏹ توقف" }).click();
   await page.getByText(/^voice-/).waitFor();
   await page.getByRole("button", { name: "تأیید" }).click();

@@ -170,7 +170,12 @@ test("two workers get their fixed amounts with one logged day", async () => {
   await rows.nth(1).getByLabel("تا", { exact: true }).fill("12:00");
   for (const [i, amount] of ["1500000", "۷۰۰۰۰۰"].entries()) {
     await rows.nth(i).getByLabel("مبلغ ثابت این کار").check();
-    await page.waitForFunction((i) => document.activeElement?.closest(`.worker-row:nth-child(${i + 1})`), i);
+    await page.waitForFunction(
+      (i) =>
+        document.activeElement?.matches("[name=amount]") &&
+        document.activeElement.closest(`.worker-row:nth-child(${i + 1})`),
+      i,
+    );
     await page.keyboard.insertText(amount);
   }
   await page.getByText("＋ ثبت این روز").click();

@@ -38,6 +38,7 @@ const holdInvoice = async (page: Page) => {
   // high enough that nothing scrolls, which would close the menu again
   await page.setViewportSize({ width: 360, height: 1600 });
   await page.locator(".inv-card").click({ button: "right" });
+  await page.locator("#invCtxMenu").waitFor();
 };
 
 test("debt becomes discount and debt again, credit a tip and credit again", async () => {
