@@ -56,7 +56,9 @@ const ways: Record<string, () => Pair> = {
   workshop,
   "backup slot": () => slot(),
   // both have exchanged for long before the server keeps what workers worked and were paid
-  "backup slot of an earlier version, which is updated": () => slot(6),
+  "backup slot of an earlier version, which is updated": () => slot((exchanges) => exchanges >= 6),
+  "backup slot that goes back to an earlier version for a while": () =>
+    slot((exchanges) => exchanges < 4 || exchanges >= 8),
 };
 
 const kinds: Record<string, (pair: Pair, number: number, log: string[]) => Promise<void>> = {
@@ -485,21 +487,21 @@ function workshop(): Pair {
   };
 }
 
-/** The server keeps all that it can from the exchange of this number on. */
-function slot(updated = 0): Pair {
+/** Whether the server keeps all that it can goes by the number of the exchange. */
+function slot(keepsAll = (_exchanges: number) => true): Pair {
   let exchanges = 0;
   let held = { collections: {}, at: null as string | null };
   let clock = 0;
   const server = {
     pull: async ({ since }: { since: string }) => {
-      const answer = { ...structuredClone(held), ...(exchanges >= updated && { keys: SLOT_KEYS }) };
+      const answer = { ...structuredClone(held), ...(keepsAll(exchanges) && { keys: SLOT_KEYS }) };
       return held.at && held.at === since ? { ...answer, collections: {} } : answer;
     },
     async push({ since, collections }: { since: string | null; collections: Json }) {
       if (since !== held.at) throw new Error("SLOT_CHANGED");
       const at = new Date(++clock).toISOString();
       const kept = Object.entries(collections).filter(
-        ([key]) => exchanges >= updated || !LATER_KEYS.includes(key),
+        ([key]) => keepsAll(exchanges) || !LATER_KEYS.includes(key),
       );
       held = structuredClone({ collections: { ...held.collections, ...Object.fromEntries(kept) }, at });
       return { at };

@@ -36,7 +36,7 @@ import {
   saveExchange,
 } from "./exchanged.ts";
 import { INCOMPLETE, noteWaiting } from "./incomplete.ts";
-import { keepsMore, takeBackup } from "./take-backup.ts";
+import { keepsOther, takeBackup } from "./take-backup.ts";
 
 /** The exchange of the phone's records with the user's backup slot. */
 
@@ -66,7 +66,7 @@ export async function pullBackup(server: BackupServer, { replacesList = false } 
   const hasList = list && present("categories").text && !(list.missed && (replacesList || mayPublish()));
   const officialSince = hasList ? (known.officialAt ?? "") : "";
   let answer = await server.pull({ since, officialSince });
-  if (since && known && keepsMore(answer, known)) {
+  if (since && known && keepsOther(answer, known)) {
     since = "";
     answer = await server.pull({ since, officialSince });
   }

@@ -1,4 +1,4 @@
-import { BACKUP_KEYS, LATER_KEYS, SLOT_KEYS } from "../../common/backup-keys.ts";
+import { BACKUP_KEYS, LATER_KEYS } from "../../common/backup-keys.ts";
 import { idText } from "../../common/ids.ts";
 import { isObject, type Json } from "../../common/json.ts";
 import type { LedgerEntry } from "../../common/records.ts";
@@ -68,14 +68,13 @@ const hasOwnList = (known: ExchangedKey | undefined): boolean =>
 export const isKept = ({ keys }: Json, key: string): boolean =>
   Array.isArray(keys) ? keys.includes(key) : !LATER_KEYS.includes(key);
 
-/** Whether the server keeps more than this phone has exchanged with it: it is of a later version than it was. */
-export const keepsMore = (answer: Json, { keys }: Exchange): boolean =>
-  SLOT_KEYS.some(
-    (key) =>
-      !isPutAside(key) &&
-      isKept(answer, key) &&
-      !(key === WORKER_RECORDS ? keys.workers?.withRecords : keys[key]),
-  );
+/**
+ * Whether the server keeps more than this phone has exchanged with it, as it is of a later version now, or has gone back
+ * to one that keeps no workers' days: those were not sent then, whatever it answered.
+ */
+export const keepsOther = (answer: Json, { keys }: Exchange): boolean =>
+  (!isPutAside(WORKER_RECORDS) && !!keys.workers?.withRecords !== isKept(answer, WORKER_RECORDS)) ||
+  BACKUP_KEYS.some((key) => !isPutAside(key) && isKept(answer, key) && !keys[key]);
 
 /**
  * Stores what a pull brought, as far as there is room. `since` is the time of the slot that the phone has: an answer of
