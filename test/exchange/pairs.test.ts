@@ -389,6 +389,11 @@ async function play(pair: Pair, number: number, log: string[]): Promise<void> {
   }
   const sum = (amounts: (number | undefined)[]) =>
     amounts.reduce<number>((total, one) => total + (one ?? 0), 0);
+  for (const invoice of invoices()) {
+    if (!AppDB.findById("customers", Accounting.invoiceOwner(invoice))) continue;
+    const { paid } = invoicePaidDisc(invoice);
+    assert.ok(paid <= invoice.total!, `${invoice.id} says that ${paid} of ${invoice.total} is paid`);
+  }
   for (const customer of customers() as Customer[]) {
     const isTheirs = ({ customerId }: { customerId?: string }) => customerId === customer.id;
     const owed = Accounting.expectedChargeFromDocuments(customer);

@@ -160,6 +160,24 @@ test("payments taken on two phones are both in the account, and the job is charg
   assert.equal(Accounting.quickCustomerNet(reza as any), 500_000);
 });
 
+test("money that two phones receive for one bill fills it once, and the rest is the job's", async () => {
+  take("a", {
+    customers: [customer("c1")],
+    jobs: [{ id: "j1", customerId: "c1", title: "تابلو", amount: 500_000, status: "done" }],
+  });
+  Accounting.saveInvoice({ id: "i1", customerId: "c1", total: 200_000, jobId: "j1", date: "" } as any, "add");
+  await pushBackup(server());
+  take("b");
+  await pullBackup(server());
+  for (const name of ["a", "b"]) {
+    take(name);
+    Accounting.recordPayment("c1", { id: `led_${name}`, amount: 200_000, jobId: "j1" });
+    await pushBackup(server());
+  }
+  const [[invoice], [job]] = [stored<any>("savedInvoices"), stored<any>("jobs")];
+  assert.deepEqual([invoice.paidAmount, job.paidAmount, job.amount], [200_000, 400_000, 700_000]);
+});
+
 test("a customer deleted on one phone and changed on the other is there again, and owes what he owed", async () => {
   const job = { id: "j1", customerId: "c1", title: "تابلو", amount: 1_000_000, status: "done" };
   take("a", { customers: [customer("c1")], jobs: [job] });

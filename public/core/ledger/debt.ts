@@ -82,16 +82,19 @@ export function jobEffectivePaid(customerId: unknown, jobId: unknown): Paid {
 /**
  * What is paid and forgiven on an invoice. Under a job never more is left of it than of the job: what came in on the
  * job itself, such as a deposit taken before the invoice was written, or beyond the worth of another of its invoices, is
- * not to be paid again.
+ * not to be paid again. What came in beyond its own worth, as when two phones receive money for it, is the job's.
  */
 export function paidOnInvoice(invoice: Invoice): Paid {
-  const { paid, discount } = paidOnRef(invoiceOwner(invoice), "invoice", invoice.id);
+  const sums = paidOnRef(invoiceOwner(invoice), "invoice", invoice.id);
   const job = invoiceCoveredByJob(invoice) ? findJob(linkedJobId(invoice)) : null;
-  if (!job) return { paid, discount };
+  if (!job) return sums;
 
+  const worth = invoiceWorth(invoice);
+  const paid = Math.min(sums.paid, worth);
+  const discount = Math.min(sums.discount, worth - paid);
   const left = (total: number, sums: Paid) => Math.max(0, total - sums.paid - sums.discount);
   const whole = debtOfJob(job);
-  const settled = Math.max(0, left(invoiceWorth(invoice), { paid, discount }) - left(whole.charged, whole));
+  const settled = Math.max(0, worth - paid - discount - left(whole.charged, whole));
   const money = Math.min(settled, whole.paid - paid);
   return { paid: paid + money, discount: discount + Math.min(settled - money, whole.discount - discount) };
 }
