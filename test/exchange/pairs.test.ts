@@ -59,6 +59,7 @@ const ways: Record<string, () => Pair> = {
   "backup slot of an earlier version, which is updated": () => slot((exchanges) => exchanges >= 6),
   "backup slot that goes back to an earlier version for a while": () =>
     slot((exchanges) => exchanges < 4 || exchanges >= 8),
+  "the backup slot and the workshop, as on both phones of its manager": bothWays,
 };
 
 const kinds: Record<string, (pair: Pair, number: number, log: string[]) => Promise<void>> = {
@@ -469,11 +470,11 @@ function stores(start: (name: Name) => Json): (name: Name) => void {
 
 const session = (id: string) => ({ pelmaro_session: { token: "t", user: { id } }, ledgerVersion: 3 });
 
-function workshop(): Pair {
+/** The phones of a manager and a member, or those of the manager `user`. */
+function workshop(user = ""): Pair {
   const teams = openTeams(mkdtempSync(join(folder, "teams-")));
-  const team = teams.create("u_a", "").id;
-  teams.join("u_b", teams.mine("u_a").find(({ id }) => id === team)!.inviteCode);
-  let user = "";
+  const team = teams.create(user || "u_a", "").id;
+  if (!user) teams.join("u_b", teams.mine("u_a").find(({ id }) => id === team)!.inviteCode);
   const take = stores((name) => session(`u_${name}`));
   const server = {
     pull: async (since: string) => JSON.parse(JSON.stringify(teams.pull(user, team, since))),
@@ -489,6 +490,21 @@ function workshop(): Pair {
       user === "u_b" && !hasExchanged(team)
         ? enterWorkshop(team, server, async () => ({ user, copy: "" }))
         : exchange(team, server),
+  };
+}
+
+/** The phones of one user, who visits his workshop's page now and then. */
+function bothWays(): Pair {
+  const [own, shared] = [slot(), workshop("u")];
+  let exchanges = 0;
+  return {
+    take: own.take,
+    async exchange() {
+      await own.exchange();
+      if (++exchanges % 3 === 0) return;
+      await shared.exchange();
+      await own.exchange();
+    },
   };
 }
 

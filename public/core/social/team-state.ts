@@ -1,7 +1,9 @@
+import { fingerprint } from "../../common/fingerprint.ts";
 import { isObject } from "../../common/json.ts";
 import { COLLECTIONS, type Collection } from "../../common/team-collections.ts";
 import { getText } from "../../common/texts.ts";
 import { AppDB } from "../db.ts";
+import { timesLost } from "../exchange/lost.ts";
 import { type Exchanged, isMarked } from "../exchange/marks.ts";
 import { presentRows } from "./team-records.ts";
 
@@ -78,4 +80,34 @@ export function noteRestored(before: TeamState | null | undefined): void {
   AppDB.put(EXCHANGED, { ...before, marks: Object.fromEntries(marks) }, { refused: "" });
   // the next pull brings all that the workshop has
   noteTime(before.teamId, new Date(0).toISOString());
+}
+
+/**
+ * Both phones of one user are the same side to the workshop. What they have exchanged with it travels with their books:
+ * else the one would take what the other had brought there before for somebody's newer change.
+ */
+interface SharedState extends Pick<TeamState, "teamId" | "marks" | "withRecords"> {
+  at: string;
+}
+
+export function sharedState(): SharedState | null {
+  const { teamId, marks, withRecords } = AppDB.get(EXCHANGED) ?? {};
+  return teamId && isObject(marks) ? { teamId, marks, withRecords, at: lastPull(teamId) } : null;
+}
+
+/** Differs after each exchange with the workshop that brought or took anything; empty without one. */
+export function sharedPrint(state: unknown = sharedState()): string {
+  const { teamId, marks, withRecords } = isObject(state) ? state : {};
+  return teamId ? fingerprint(JSON.stringify([teamId, marks, withRecords])) : "";
+}
+
+/** `isUnchanged` tells that this phone has exchanged nothing since; false where its own state stays. */
+export function takeSharedState(given: unknown, isUnchanged: boolean): boolean {
+  if (!isObject(given) || !isObject(given.marks) || typeof given.teamId !== "string") return false;
+  const { teamId, marks, withRecords, at } = given as unknown as SharedState;
+  const own = sharedState();
+  if (own && !isUnchanged && own.at > String(at)) return false;
+  // how often this phone has lost records is its own affair
+  const lost = Object.fromEntries(COLLECTIONS.map((key) => [key, timesLost(key)]));
+  return AppDB.put(EXCHANGED, { teamId, marks, withRecords, lost }, { refused: "" });
 }
