@@ -232,8 +232,11 @@ test("an exchange that was killed before it had settled the accounts is settled 
 });
 
 test("another user on the phone sends nothing of the first one's, who finds his unsent change later", async () => {
-  take("shared", { customers: [customer("c1")] });
-  await pushBackup(server());
+  const workshop = { teamId: "t", marks: { customers: { c1: "12345" } } };
+  take("shared", { customers: [customer("c1")], pelmaro_team_exchanged: workshop });
+  const first = server();
+  await pushBackup(first);
+  assert.match(JSON.stringify(first.sent), /"teamId":"t"/);
   AppDB.setSync("customers", [customer("c1"), customer("unsent")] as any);
 
   signIn({ sub: "other" });

@@ -139,10 +139,13 @@ export async function pushBackup(server: BackupServer): Promise<Json | null> {
   return answer;
 }
 
-/** What the workshop has of the books, which go out with it; null where the slot says the same. */
+/**
+ * What the workshop has of the books; null where the slot says the same. It goes out with all of them or not at all: a
+ * phone that took it without them would count the missing ones as deleted.
+ */
 function unsentTeam({ team, keys }: Exchange): object | null {
-  const isMissed = COLLECTIONS.some((key) => keys[key]?.missed);
-  if (team === undefined || isMissed || isPutAside(TEAM_EXCHANGED) || sharedPrint() === team) return null;
+  const isPart = COLLECTIONS.some((key) => keys[key]?.missed || keys[key]?.apart);
+  if (team === undefined || isPart || isPutAside(TEAM_EXCHANGED) || sharedPrint() === team) return null;
   return sharedState();
 }
 

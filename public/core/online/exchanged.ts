@@ -180,6 +180,6 @@ export function claimPhone(user: string): void {
     ...{ at: null, officialAt: null, ...before },
     keys: { ...before?.keys, ...keys },
     // the other's workshop is not his
-    team: before && sharedPrint(),
+    team: sharedPrint(),
   });
 }
