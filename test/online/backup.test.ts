@@ -254,6 +254,23 @@ test("another user on the phone sends nothing of the first one's, who finds his 
   assert.deepEqual(ids("customers"), ["c1", "unsent", "theirs"]);
 });
 
+test("what a workshop has of the books comes and goes with them, else the next visit would delete them there", async () => {
+  const workshop = { teamId: "t", marks: { customers: { c1: "12345" } } };
+  const known = () => stored<any>("pelmaro_team_exchanged")?.marks;
+  take("a", { customers: [customer("c1")], pelmaro_team_exchanged: workshop });
+  await pushBackup(server());
+  take("b");
+  await pullBackup(server());
+  assert.deepEqual([ids("customers"), known()], [["c1"], workshop.marks]);
+  take("a");
+  AppDB.remove("pelmaro_team_exchanged");
+  AppDB.setSync("customers", [customer("own")] as any);
+  await pushBackup(server());
+  take("b");
+  await pullBackup(server());
+  assert.deepEqual([ids("customers"), known()], [["own"], undefined]);
+});
+
 test("a phone without room keeps its own, and sends nothing over what did not fit", async () => {
   take("a", { customers: [customer("c1", "ن".repeat(50_000))], userCategories: [{ id: "f1" }] });
   await pushBackup(server());

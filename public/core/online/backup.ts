@@ -146,7 +146,7 @@ export async function pushBackup(server: BackupServer): Promise<Json | null> {
 function unsentTeam({ team, keys }: Exchange): object | null {
   const isPart = COLLECTIONS.some((key) => keys[key]?.missed || keys[key]?.apart);
   if (team === undefined || isPart || isPutAside(TEAM_EXCHANGED) || sharedPrint() === team) return null;
-  return sharedState();
+  return sharedState() ?? {};
 }
 
 function collectionsOf(changes: Map<Key, Change>, { keys }: Exchange): Json {

@@ -136,8 +136,8 @@ export function takeBackup(user: string, answer: Json, since: string, list: Offi
     if (!isPutAside(TEAM_EXCHANGED) && !COLLECTIONS.some((key) => keys[key]?.missed)) {
       const shared = given(TEAM_EXCHANGED);
       const print = sharedPrint(shared);
-      if (print && print !== team) takeSharedState(shared, sharedPrint() === team);
-      team = isKept(answer, TEAM_EXCHANGED) ? print : undefined;
+      const isTaken = print === team || takeSharedState(shared, sharedPrint() === team);
+      team = isTaken && isKept(answer, TEAM_EXCHANGED) ? print : undefined;
     }
   }
   const official = answer.officialCategories;

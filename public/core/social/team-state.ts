@@ -101,12 +101,18 @@ export function sharedPrint(state: unknown = sharedState()): string {
   return teamId ? fingerprint(JSON.stringify([teamId, marks, withRecords])) : "";
 }
 
-/** `isUnchanged` tells that this phone has exchanged nothing since; false where its own state stays. */
+/**
+ * Takes what the slot says, which may be that there is no workshop. `isUnchanged` tells that this phone has exchanged
+ * nothing since; otherwise the later one holds. False where the store has no room.
+ */
 export function takeSharedState(given: unknown, isUnchanged: boolean): boolean {
-  if (!isObject(given) || !isObject(given.marks) || typeof given.teamId !== "string") return false;
-  const { teamId, marks, withRecords, at } = given as unknown as SharedState;
   const own = sharedState();
-  if (own && !isUnchanged && own.at > String(at)) return false;
+  if (!sharedPrint(given)) {
+    if (own && isUnchanged) AppDB.remove(EXCHANGED);
+    return true;
+  }
+  const { teamId, marks, withRecords, at } = given as SharedState;
+  if (!isObject(marks) || (own && !isUnchanged && own.at > String(at))) return true;
   // how often this phone has lost records is its own affair
   const lost = Object.fromEntries(COLLECTIONS.map((key) => [key, timesLost(key)]));
   return AppDB.put(EXCHANGED, { teamId, marks, withRecords, lost }, { refused: "" });
