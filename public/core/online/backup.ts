@@ -22,7 +22,7 @@ import { ledgerVersion, migrateIfNeeded } from "../ledger/migration.ts";
 import { isAdmin } from "../role.ts";
 import { GUEST, isPutAside } from "../social/guest.ts";
 import { accountId, getSession } from "../social/session.ts";
-import { EXCHANGED, sharedPrint, sharedState, TIMES } from "../social/team-state.ts";
+import { EXCHANGED, ownPrint, printOf, sharedState, TIMES } from "../social/team-state.ts";
 import { gatherOldPayments } from "../workers/payments.ts";
 import {
   claimPhone,
@@ -130,7 +130,7 @@ export async function pushBackup(server: BackupServer): Promise<Json | null> {
       continue;
     }
     if (accountId() !== user) return answer;
-    noteSent(user, { ...exchange, ...(team && { team: sharedPrint(team) }) }, changes, answer);
+    noteSent(user, { ...exchange, ...(team && { team: printOf(team) }) }, changes, answer);
     // whether the official list was taken shows in the next pull
     if (!changes.has("categories")) return answer;
     offered = changes.get("categories")!.print;
@@ -145,7 +145,7 @@ export async function pushBackup(server: BackupServer): Promise<Json | null> {
  */
 function unsentTeam({ team, keys }: Exchange): object | null {
   const isPart = COLLECTIONS.some((key) => keys[key]?.missed || keys[key]?.apart);
-  if (team === undefined || isPart || isPutAside(TEAM_EXCHANGED) || sharedPrint() === team) return null;
+  if (team === undefined || isPart || isPutAside(TEAM_EXCHANGED) || ownPrint() === team) return null;
   return sharedState() ?? {};
 }
 

@@ -8,7 +8,7 @@ import { contentMark, type Marks, marksText, readMarks, rowMark } from "../excha
 import { type Form, type Rows, rowsOf } from "../exchange/rows.ts";
 import { withRecords } from "../exchange/worker-records.ts";
 import { isPutAside } from "../social/guest.ts";
-import { sharedPrint } from "../social/team-state.ts";
+import { ownPrint } from "../social/team-state.ts";
 import type { StoredValues } from "../stored-keys.ts";
 import { ALL_WORKER_KEYS } from "../trash/entries.ts";
 import { storedKeys, storedText } from "../whole-store.ts";
@@ -180,6 +180,6 @@ export function claimPhone(user: string): void {
     ...{ at: null, officialAt: null, ...before },
     keys: { ...before?.keys, ...keys },
     // the other's workshop is not his
-    team: sharedPrint(),
+    team: ownPrint(),
   });
 }

@@ -28,7 +28,7 @@ import { editableSettings } from "../invoices/edit-settings.ts";
 import { ACCOUNT_KEYS, isAccountKey, versionOfJoined } from "../ledger/keys.ts";
 import { withinShare } from "../others-texts.ts";
 import { isPutAside } from "../social/guest.ts";
-import { sharedPrint, takeSharedState } from "../social/team-state.ts";
+import { ownPrint, printOf, takeSharedState } from "../social/team-state.ts";
 import { hasRecords } from "../workers/store.ts";
 import {
   apartForGood,
@@ -135,8 +135,8 @@ export function takeBackup(user: string, answer: Json, since: string, list: Offi
     // it speaks of the books that have just come
     if (!isPutAside(TEAM_EXCHANGED) && !COLLECTIONS.some((key) => keys[key]?.missed)) {
       const shared = given(TEAM_EXCHANGED);
-      const print = sharedPrint(shared);
-      const isTaken = print === team || takeSharedState(shared, sharedPrint() === team);
+      const print = printOf(shared);
+      const isTaken = print === team || takeSharedState(shared, ownPrint() === team);
       team = isTaken && isKept(answer, TEAM_EXCHANGED) ? print : undefined;
     }
   }

@@ -5,6 +5,7 @@ import { getText } from "../../common/texts.ts";
 import { AppDB } from "../db.ts";
 import { timesLost } from "../exchange/lost.ts";
 import { type Exchanged, isMarked } from "../exchange/marks.ts";
+import { storedText } from "../whole-store.ts";
 import { presentRows } from "./team-records.ts";
 
 /** What the phone last exchanged with the workshop that its user works in. */
@@ -96,10 +97,19 @@ export function sharedState(): SharedState | null {
 }
 
 /** Differs after each exchange with the workshop that brought or took anything; empty without one. */
-export function sharedPrint(state: unknown = sharedState()): string {
+export function printOf(state: unknown): string {
   const { teamId, marks, withRecords } = isObject(state) ? state : {};
   return teamId ? fingerprint(JSON.stringify([teamId, marks, withRecords])) : "";
 }
+
+/** The same of this phone's own, worked out once for each text: it is asked for at every turn. */
+export function ownPrint(): string {
+  const text = storedText(EXCHANGED);
+  if (text !== printed.text) printed = { text, print: printOf(sharedState()) };
+  return printed.print;
+}
+
+let printed = { text: null as string | null, print: "" };
 
 /**
  * Takes what the slot says, which may be that there is no workshop. `isUnchanged` tells that this phone has exchanged
@@ -107,7 +117,7 @@ export function sharedPrint(state: unknown = sharedState()): string {
  */
 export function takeSharedState(given: unknown, isUnchanged: boolean): boolean {
   const own = sharedState();
-  if (!sharedPrint(given)) {
+  if (!printOf(given)) {
     if (own && isUnchanged) AppDB.remove(EXCHANGED);
     return true;
   }
