@@ -47,6 +47,12 @@ const sheet = formSheet("lastBackup", () => ({
   body: html`<p role="status">در حال فرستادن آخرین تغییرات به سرور…</p>`,
 }));
 
+/** What has gone to the workshop is noted in the backup, also when the workshop can't be reached. */
+async function sendBooks(): Promise<boolean> {
+  const isShared = await sendToWorkshop();
+  return (await sendUnsent()) && isShared;
+}
+
 /** Sends what only this phone holds. When that fails the user decides. */
 async function sendBeforeLogout(): Promise<boolean> {
   let stays = false;
@@ -56,7 +62,7 @@ async function sendBeforeLogout(): Promise<boolean> {
       stays = true;
     });
     const patience = new Promise<false>((resolve) => setTimeout(resolve, PATIENCE_MS, false));
-    const all = Promise.all([sendUnsent(), sendToWorkshop(), sendOwn()]).then((sent) => sent.every(Boolean));
+    const all = Promise.all([sendBooks(), sendOwn()]).then((sent) => sent.every(Boolean));
     isSent = await Promise.race([all, patience]);
     // closed by hand: the user has thought better of it
     if (stays) return false;

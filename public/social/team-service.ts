@@ -16,7 +16,14 @@ import {
   type PullAnswer,
 } from "../core/social/team-exchange.ts";
 import { toTeam } from "../core/social/team-records.ts";
-import { call, inTurn, sendRecord, sendToWorkshop, serverOf, workshops } from "../core/social/team-send.ts";
+import {
+  betweenBackups,
+  call,
+  sendRecord,
+  sendToWorkshop,
+  serverOf,
+  workshops,
+} from "../core/social/team-send.ts";
 import { ACTIVE, EXCHANGED, getActiveId, hasExchanged } from "../core/social/team-state.ts";
 import { bringOwnBack, hasOwnBooks, keepOwn } from "./former-state.ts";
 
@@ -58,7 +65,7 @@ let busy = 0;
 async function alone<T>(step: () => Promise<T>): Promise<T> {
   busy++;
   try {
-    return await inTurn(step);
+    return await betweenBackups(step);
   } finally {
     busy--;
   }

@@ -224,6 +224,7 @@ const restore = (former: FormerState) =>
 
 async function refreshActive(): Promise<void> {
   const active = PelmaroTeam.getActiveId();
+  showKnown(active);
   const teams = await PelmaroTeam.mine();
   state.others = teams;
   state.shutOut = !!guest() && teams.every(({ id }) => String(id) !== active);
@@ -234,10 +235,15 @@ async function refreshActive(): Promise<void> {
   AppDB.put(CARD, state.team, { refused: "" });
 }
 
+/** Without a network the card tells of the workshop as it was, and of none that the user has left. */
+function showKnown(active: string): void {
+  const isActive = (team: Team | null) => !!team && String(team.id) === active;
+  if (!isActive(state.team)) state.team = [AppDB.get(CARD)].find(isActive) ?? null;
+}
+
 async function boot(): Promise<void> {
   if (!sessionToken()) return say("وارد حساب آنلاین نشدهای", true);
-  const known = AppDB.get(CARD);
-  if (!state.team && known && String(known.id) === PelmaroTeam.getActiveId()) state.team = known;
+  showKnown(PelmaroTeam.getActiveId());
   say("");
   try {
     await refreshActive();

@@ -56,7 +56,10 @@ const ways: Record<string, () => Pair> = {
   workshop,
   "backup slot": () => slot(),
   // both have exchanged for long before the server keeps what workers worked and were paid
-  "backup slot of an earlier version, which is updated": () => slot(6),
+  "backup slot of an earlier version, which is updated": () => slot((exchanges) => exchanges >= 6),
+  "backup slot that goes back to an earlier version for a while": () =>
+    slot((exchanges) => exchanges < 4 || exchanges >= 8),
+  "the backup slot and the workshop, as on both phones of its manager": bothWays,
 };
 
 const kinds: Record<string, (pair: Pair, number: number, log: string[]) => Promise<void>> = {
@@ -387,6 +390,11 @@ async function play(pair: Pair, number: number, log: string[]): Promise<void> {
   }
   const sum = (amounts: (number | undefined)[]) =>
     amounts.reduce<number>((total, one) => total + (one ?? 0), 0);
+  for (const invoice of invoices()) {
+    if (!AppDB.findById("customers", Accounting.invoiceOwner(invoice))) continue;
+    const { paid } = invoicePaidDisc(invoice);
+    assert.ok(paid <= invoice.total!, `${invoice.id} says that ${paid} of ${invoice.total} is paid`);
+  }
   for (const customer of customers() as Customer[]) {
     const isTheirs = ({ customerId }: { customerId?: string }) => customerId === customer.id;
     const owed = Accounting.expectedChargeFromDocuments(customer);
@@ -462,11 +470,11 @@ function stores(start: (name: Name) => Json): (name: Name) => void {
 
 const session = (id: string) => ({ pelmaro_session: { token: "t", user: { id } }, ledgerVersion: 3 });
 
-function workshop(): Pair {
+/** The phones of a manager and a member, or those of the manager `user`. */
+function workshop(user = ""): Pair {
   const teams = openTeams(mkdtempSync(join(folder, "teams-")));
-  const team = teams.create("u_a", "").id;
-  teams.join("u_b", teams.mine("u_a").find(({ id }) => id === team)!.inviteCode);
-  let user = "";
+  const team = teams.create(user || "u_a", "").id;
+  if (!user) teams.join("u_b", teams.mine("u_a").find(({ id }) => id === team)!.inviteCode);
   const take = stores((name) => session(`u_${name}`));
   const server = {
     pull: async (since: string) => JSON.parse(JSON.stringify(teams.pull(user, team, since))),
@@ -485,21 +493,36 @@ function workshop(): Pair {
   };
 }
 
-/** The server keeps all that it can from the exchange of this number on. */
-function slot(updated = 0): Pair {
+/** The phones of one user, who visits his workshop's page now and then. */
+function bothWays(): Pair {
+  const [own, shared] = [slot(), workshop("u")];
+  let exchanges = 0;
+  return {
+    take: own.take,
+    async exchange() {
+      await own.exchange();
+      if (++exchanges % 3 === 0) return;
+      await shared.exchange();
+      await own.exchange();
+    },
+  };
+}
+
+/** Whether the server keeps all that it can goes by the number of the exchange. */
+function slot(keepsAll = (_exchanges: number) => true): Pair {
   let exchanges = 0;
   let held = { collections: {}, at: null as string | null };
   let clock = 0;
   const server = {
     pull: async ({ since }: { since: string }) => {
-      const answer = { ...structuredClone(held), ...(exchanges >= updated && { keys: SLOT_KEYS }) };
+      const answer = { ...structuredClone(held), ...(keepsAll(exchanges) && { keys: SLOT_KEYS }) };
       return held.at && held.at === since ? { ...answer, collections: {} } : answer;
     },
     async push({ since, collections }: { since: string | null; collections: Json }) {
       if (since !== held.at) throw new Error("SLOT_CHANGED");
       const at = new Date(++clock).toISOString();
       const kept = Object.entries(collections).filter(
-        ([key]) => exchanges >= updated || !LATER_KEYS.includes(key),
+        ([key]) => keepsAll(exchanges) || !LATER_KEYS.includes(key),
       );
       held = structuredClone({ collections: { ...held.collections, ...Object.fromEntries(kept) }, at });
       return { at };

@@ -160,6 +160,24 @@ test("payments taken on two phones are both in the account, and the job is charg
   assert.equal(Accounting.quickCustomerNet(reza as any), 500_000);
 });
 
+test("money that two phones receive for one bill fills it once, and the rest is the job's", async () => {
+  take("a", {
+    customers: [customer("c1")],
+    jobs: [{ id: "j1", customerId: "c1", title: "تابلو", amount: 500_000, status: "done" }],
+  });
+  Accounting.saveInvoice({ id: "i1", customerId: "c1", total: 200_000, jobId: "j1", date: "" } as any, "add");
+  await pushBackup(server());
+  take("b");
+  await pullBackup(server());
+  for (const name of ["a", "b"]) {
+    take(name);
+    Accounting.recordPayment("c1", { id: `led_${name}`, amount: 200_000, jobId: "j1" });
+    await pushBackup(server());
+  }
+  const [[invoice], [job]] = [stored<any>("savedInvoices"), stored<any>("jobs")];
+  assert.deepEqual([invoice.paidAmount, job.paidAmount, job.amount], [200_000, 400_000, 700_000]);
+});
+
 test("a customer deleted on one phone and changed on the other is there again, and owes what he owed", async () => {
   const job = { id: "j1", customerId: "c1", title: "تابلو", amount: 1_000_000, status: "done" };
   take("a", { customers: [customer("c1")], jobs: [job] });
@@ -214,8 +232,11 @@ test("an exchange that was killed before it had settled the accounts is settled 
 });
 
 test("another user on the phone sends nothing of the first one's, who finds his unsent change later", async () => {
-  take("shared", { customers: [customer("c1")] });
-  await pushBackup(server());
+  const workshop = { teamId: "t", marks: { customers: { c1: "12345" } } };
+  take("shared", { customers: [customer("c1")], pelmaro_team_exchanged: workshop });
+  const first = server();
+  await pushBackup(first);
+  assert.match(JSON.stringify(first.sent), /"teamId":"t"/);
   AppDB.setSync("customers", [customer("c1"), customer("unsent")] as any);
 
   signIn({ sub: "other" });
@@ -231,6 +252,23 @@ test("another user on the phone sends nothing of the first one's, who finds his 
   await pushBackup(own);
   assert.deepEqual(own.sent.at(-1)!.customers, [customer("c1"), customer("unsent")]);
   assert.deepEqual(ids("customers"), ["c1", "unsent", "theirs"]);
+});
+
+test("what a workshop has of the books comes and goes with them, else the next visit would delete them there", async () => {
+  const workshop = { teamId: "t", marks: { customers: { c1: "12345" } } };
+  const known = () => stored<any>("pelmaro_team_exchanged")?.marks;
+  take("a", { customers: [customer("c1")], pelmaro_team_exchanged: workshop });
+  await pushBackup(server());
+  take("b");
+  await pullBackup(server());
+  assert.deepEqual([ids("customers"), known()], [["c1"], workshop.marks]);
+  take("a");
+  AppDB.remove("pelmaro_team_exchanged");
+  AppDB.setSync("customers", [customer("own")] as any);
+  await pushBackup(server());
+  take("b");
+  await pullBackup(server());
+  assert.deepEqual([ids("customers"), known()], [["own"], undefined]);
 });
 
 test("a phone without room keeps its own, and sends nothing over what did not fit", async () => {

@@ -31,6 +31,7 @@ const CALLED: Record<(typeof SLOT_KEYS)[number], string> = {
   ledger: "حساب مشتریها",
   workers: "نیروها",
   workerRecords: "روزهای کاری، دستمزد و پرداختهایشان",
+  teamExchanged: "با کارگاه مشترک رد و بدل",
   attendance: "",
   expenses: "",
   myProfile: "پروفایل",

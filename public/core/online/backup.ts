@@ -2,7 +2,7 @@ import type { BackupKey } from "../../common/backup-keys.ts";
 import { messageOf } from "../../common/errors.ts";
 import { idText } from "../../common/ids.ts";
 import type { Json } from "../../common/json.ts";
-import { WORKER_RECORDS } from "../../common/team-collections.ts";
+import { COLLECTIONS, TEAM_EXCHANGED, WORKER_RECORDS } from "../../common/team-collections.ts";
 import { setText } from "../../common/texts.ts";
 import { AppDB } from "../db.ts";
 import { timesLost } from "../exchange/lost.ts";
@@ -20,8 +20,9 @@ import { apartFrom } from "../exchange/worker-records.ts";
 import { ACCOUNT_KEYS, LEDGER_VERSION } from "../ledger/keys.ts";
 import { ledgerVersion, migrateIfNeeded } from "../ledger/migration.ts";
 import { isAdmin } from "../role.ts";
-import { GUEST } from "../social/guest.ts";
+import { GUEST, isPutAside } from "../social/guest.ts";
 import { accountId, getSession } from "../social/session.ts";
+import { EXCHANGED, ownPrint, printOf, sharedState, TIMES } from "../social/team-state.ts";
 import { gatherOldPayments } from "../workers/payments.ts";
 import {
   claimPhone,
@@ -36,7 +37,7 @@ import {
   saveExchange,
 } from "./exchanged.ts";
 import { INCOMPLETE, noteWaiting } from "./incomplete.ts";
-import { keepsMore, takeBackup } from "./take-backup.ts";
+import { keepsOther, takeBackup } from "./take-backup.ts";
 
 /** The exchange of the phone's records with the user's backup slot. */
 
@@ -52,7 +53,7 @@ const MOST_ROUNDS = 3;
 function signedInUser(): string {
   const user = accountId();
   // another open page may have written it
-  for (const key of ["pelmaro_online_exchange", GUEST]) AppDB.invalidate(key);
+  for (const key of ["pelmaro_online_exchange", GUEST, EXCHANGED, TIMES]) AppDB.invalidate(key);
   claimPhone(user);
   return user;
 }
@@ -66,7 +67,7 @@ export async function pullBackup(server: BackupServer, { replacesList = false } 
   const hasList = list && present("categories").text && !(list.missed && (replacesList || mayPublish()));
   const officialSince = hasList ? (known.officialAt ?? "") : "";
   let answer = await server.pull({ since, officialSince });
-  if (since && known && keepsMore(answer, known)) {
+  if (since && known && keepsOther(answer, known)) {
     since = "";
     answer = await server.pull({ since, officialSince });
   }
@@ -118,8 +119,9 @@ export async function pushBackup(server: BackupServer): Promise<Json | null> {
       throw new Error("NO_ROOM");
     }
     const changes = unsent(exchange);
-    if (!changes.size) return answer;
-    const collections = collectionsOf(changes, exchange);
+    const team = unsentTeam(exchange);
+    if (!changes.size && !team) return answer;
+    const collections = { ...collectionsOf(changes, exchange), ...(team && { [TEAM_EXCHANGED]: team }) };
     try {
       answer = await server.push({ since: exchange.at, collections });
     } catch (error) {
@@ -128,13 +130,23 @@ export async function pushBackup(server: BackupServer): Promise<Json | null> {
       continue;
     }
     if (accountId() !== user) return answer;
-    noteSent(user, exchange, changes, answer);
+    noteSent(user, { ...exchange, ...(team && { team: printOf(team) }) }, changes, answer);
     // whether the official list was taken shows in the next pull
     if (!changes.has("categories")) return answer;
     offered = changes.get("categories")!.print;
     await pullBackup(server);
   }
   return answer;
+}
+
+/**
+ * What the workshop has of the books; null where the slot says the same. It goes out with all of them or not at all: a
+ * phone that took it without them would count the missing ones as deleted.
+ */
+function unsentTeam({ team, keys }: Exchange): object | null {
+  const isPart = COLLECTIONS.some((key) => keys[key]?.missed || keys[key]?.apart);
+  if (team === undefined || isPart || isPutAside(TEAM_EXCHANGED) || ownPrint() === team) return null;
+  return sharedState() ?? {};
 }
 
 function collectionsOf(changes: Map<Key, Change>, { keys }: Exchange): Json {

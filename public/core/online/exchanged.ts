@@ -8,6 +8,7 @@ import { contentMark, type Marks, marksText, readMarks, rowMark } from "../excha
 import { type Form, type Rows, rowsOf } from "../exchange/rows.ts";
 import { withRecords } from "../exchange/worker-records.ts";
 import { isPutAside } from "../social/guest.ts";
+import { ownPrint } from "../social/team-state.ts";
 import type { StoredValues } from "../stored-keys.ts";
 import { ALL_WORKER_KEYS } from "../trash/entries.ts";
 import { storedKeys, storedText } from "../whole-store.ts";
@@ -36,6 +37,8 @@ export interface Exchange {
   at: string | null;
   officialAt: string | null;
   keys: Partial<Record<Key, ExchangedKey>>;
+  /** The fingerprint of what the slot says of the user's workshop; absent where the server keeps no such thing. */
+  team?: string;
 }
 
 export const NOTHING: ExchangedKey = { rows: "", apart: "", same: "" };
@@ -173,5 +176,10 @@ export function claimPhone(user: string): void {
     // his own are in his slot, and come in the place of the other's
     if (known && formOf(key) === "single" && apart.size) keys[key].lost = -1;
   }
-  saveExchange(user, { at: null, officialAt: null, ...before, keys: { ...before?.keys, ...keys } });
+  saveExchange(user, {
+    ...{ at: null, officialAt: null, ...before },
+    keys: { ...before?.keys, ...keys },
+    // the other's workshop is not his
+    team: ownPrint(),
+  });
 }

@@ -1,8 +1,8 @@
-import { BACKUP_KEYS, LATER_KEYS, SLOT_KEYS } from "../../common/backup-keys.ts";
+import { BACKUP_KEYS, LATER_KEYS } from "../../common/backup-keys.ts";
 import { idText } from "../../common/ids.ts";
 import { isObject, type Json } from "../../common/json.ts";
 import type { LedgerEntry } from "../../common/records.ts";
-import { WORKER_RECORDS } from "../../common/team-collections.ts";
+import { COLLECTIONS, TEAM_EXCHANGED, WORKER_RECORDS } from "../../common/team-collections.ts";
 import { setText, takeText } from "../../common/texts.ts";
 import { eachPostOnce } from "../community/merge-posts.ts";
 import { AppDB, type PutOptions } from "../db.ts";
@@ -28,6 +28,7 @@ import { editableSettings } from "../invoices/edit-settings.ts";
 import { ACCOUNT_KEYS, isAccountKey, versionOfJoined } from "../ledger/keys.ts";
 import { withinShare } from "../others-texts.ts";
 import { isPutAside } from "../social/guest.ts";
+import { ownPrint, printOf, takeSharedState } from "../social/team-state.ts";
 import { hasRecords } from "../workers/store.ts";
 import {
   apartForGood,
@@ -68,14 +69,14 @@ const hasOwnList = (known: ExchangedKey | undefined): boolean =>
 export const isKept = ({ keys }: Json, key: string): boolean =>
   Array.isArray(keys) ? keys.includes(key) : !LATER_KEYS.includes(key);
 
-/** Whether the server keeps more than this phone has exchanged with it: it is of a later version than it was. */
-export const keepsMore = (answer: Json, { keys }: Exchange): boolean =>
-  SLOT_KEYS.some(
-    (key) =>
-      !isPutAside(key) &&
-      isKept(answer, key) &&
-      !(key === WORKER_RECORDS ? keys.workers?.withRecords : keys[key]),
-  );
+/**
+ * Whether the server keeps more than this phone has exchanged with it, as it is of a later version now, or has gone back
+ * to one that keeps no workers' days: those were not sent then, whatever it answered.
+ */
+export const keepsOther = (answer: Json, { keys, team }: Exchange): boolean =>
+  (!isPutAside(TEAM_EXCHANGED) && (team !== undefined) !== isKept(answer, TEAM_EXCHANGED)) ||
+  (!isPutAside(WORKER_RECORDS) && !!keys.workers?.withRecords !== isKept(answer, WORKER_RECORDS)) ||
+  BACKUP_KEYS.some((key) => !isPutAside(key) && isKept(answer, key) && !keys[key]);
 
 /**
  * Stores what a pull brought, as far as there is room. `since` is the time of the slot that the phone has: an answer of
@@ -86,6 +87,7 @@ export function takeBackup(user: string, answer: Json, since: string, list: Offi
   const at = textOrNull(answer.at);
   const officialAt = textOrNull(answer.officialAt);
   const keys = { ...before.keys };
+  let { team } = before;
   let isNew = false;
 
   const take = (joins: readonly Join[]) => {
@@ -130,6 +132,13 @@ export function takeBackup(user: string, answer: Json, since: string, list: Offi
       }
       take(joins);
     }
+    // it speaks of the books that have just come
+    if (!isPutAside(TEAM_EXCHANGED) && !COLLECTIONS.some((key) => keys[key]?.missed)) {
+      const shared = given(TEAM_EXCHANGED);
+      const print = printOf(shared);
+      const isTaken = print === team || takeSharedState(shared, ownPrint() === team);
+      team = isTaken && isKept(answer, TEAM_EXCHANGED) ? print : undefined;
+    }
   }
   const official = answer.officialCategories;
   if (Array.isArray(official) && official.length) {
@@ -146,7 +155,7 @@ export function takeBackup(user: string, answer: Json, since: string, list: Offi
     // emptied elsewhere: this phone's list stays, and is not sent until it is changed
     keys.categories = { ...NOTHING, same: keys.categories ? present("categories").print : "" };
   }
-  saveExchange(user, { at, officialAt, keys });
+  saveExchange(user, { at, officialAt, keys, team });
   return isNew;
 }
 

@@ -1,4 +1,4 @@
-import { COLLECTIONS, WORKER_RECORDS } from "../../common/team-collections.ts";
+import { COLLECTIONS, TEAM_EXCHANGED, WORKER_RECORDS } from "../../common/team-collections.ts";
 import { AppDB } from "../db.ts";
 import { accountId } from "./session.ts";
 
@@ -27,7 +27,7 @@ export function guest(): Guest | null {
   return state?.user && state.user === accountId() ? state : null;
 }
 
-const BOOKS: readonly string[] = [...COLLECTIONS, WORKER_RECORDS];
+const BOOKS: readonly string[] = [...COLLECTIONS, WORKER_RECORDS, TEAM_EXCHANGED];
 
 /** Whether a key of the backup slot takes no part in the exchange now. */
 export const isPutAside = (key: string): boolean => BOOKS.includes(key) && !!guest();

@@ -3,6 +3,7 @@ import { idText } from "../../common/ids.ts";
 import { isObject, type Json } from "../../common/json.ts";
 import { COLLECTIONS } from "../../common/team-collections.ts";
 import { getText, setText } from "../../common/texts.ts";
+import { PelmaroOnline } from "../online/online.ts";
 import { ALL_WORKER_KEYS } from "../trash/entries.ts";
 import { storedKeys, storedText } from "../whole-store.ts";
 import { answerOf, PelmaroAuth } from "./auth-service.ts";
@@ -47,10 +48,22 @@ export function inTurn<T>(step: () => Promise<T>): Promise<T> {
   return next;
 }
 
+/**
+ * An exchange with the workshop in its turn. What a manager's other phone did there comes with his backup before, and
+ * what this one has done goes into it: without that each would take the other's change for a third person's.
+ */
+export async function betweenBackups<T>(step: () => Promise<T>): Promise<T> {
+  if (guest()) return inTurn(step);
+  await PelmaroOnline.pull().catch(() => {});
+  const answer = await inTurn(step);
+  void PelmaroOnline.push().catch(() => {});
+  return answer;
+}
+
 /** Sends what was changed since the last exchange; false when something could not be sent. */
 export async function sendToWorkshop(teamId = getActiveId()): Promise<boolean> {
   if (!teamId || !exchangedWith(teamId)) return true;
-  return inTurn(() => exchange(teamId, serverOf(teamId))).then(
+  return betweenBackups(() => exchange(teamId, serverOf(teamId))).then(
     () => true,
     () => false,
   );

@@ -1,8 +1,11 @@
+import { fingerprint } from "../../common/fingerprint.ts";
 import { isObject } from "../../common/json.ts";
 import { COLLECTIONS, type Collection } from "../../common/team-collections.ts";
 import { getText } from "../../common/texts.ts";
 import { AppDB } from "../db.ts";
+import { timesLost } from "../exchange/lost.ts";
 import { type Exchanged, isMarked } from "../exchange/marks.ts";
+import { storedText } from "../whole-store.ts";
 import { presentRows } from "./team-records.ts";
 
 /** What the phone last exchanged with the workshop that its user works in. */
@@ -78,4 +81,49 @@ export function noteRestored(before: TeamState | null | undefined): void {
   AppDB.put(EXCHANGED, { ...before, marks: Object.fromEntries(marks) }, { refused: "" });
   // the next pull brings all that the workshop has
   noteTime(before.teamId, new Date(0).toISOString());
+}
+
+/**
+ * Both phones of one user are the same side to the workshop. What they have exchanged with it travels with their books:
+ * else the one would take what the other had brought there before for somebody's newer change.
+ */
+interface SharedState extends Pick<TeamState, "teamId" | "marks" | "withRecords"> {
+  at: string;
+}
+
+export function sharedState(): SharedState | null {
+  const { teamId, marks, withRecords } = AppDB.get(EXCHANGED) ?? {};
+  return teamId && isObject(marks) ? { teamId, marks, withRecords, at: lastPull(teamId) } : null;
+}
+
+/** Differs after each exchange with the workshop that brought or took anything; empty without one. */
+export function printOf(state: unknown): string {
+  const { teamId, marks, withRecords } = isObject(state) ? state : {};
+  return teamId ? fingerprint(JSON.stringify([teamId, marks, withRecords])) : "";
+}
+
+/** The same of this phone's own, worked out once for each text: it is asked for at every turn. */
+export function ownPrint(): string {
+  const text = storedText(EXCHANGED);
+  if (text !== printed.text) printed = { text, print: printOf(sharedState()) };
+  return printed.print;
+}
+
+let printed = { text: null as string | null, print: "" };
+
+/**
+ * Takes what the slot says, which may be that there is no workshop. `isUnchanged` tells that this phone has exchanged
+ * nothing since; otherwise the later one holds. False where the store has no room.
+ */
+export function takeSharedState(given: unknown, isUnchanged: boolean): boolean {
+  const own = sharedState();
+  if (!printOf(given)) {
+    if (own && isUnchanged) AppDB.remove(EXCHANGED);
+    return true;
+  }
+  const { teamId, marks, withRecords, at } = given as SharedState;
+  if (!isObject(marks) || (own && !isUnchanged && own.at > String(at))) return true;
+  // how often this phone has lost records is its own affair
+  const lost = Object.fromEntries(COLLECTIONS.map((key) => [key, timesLost(key)]));
+  return AppDB.put(EXCHANGED, { teamId, marks, withRecords, lost }, { refused: "" });
 }
