@@ -50,9 +50,7 @@ function fileSource(message: ChatMessage): string {
 const UNOPENED = html`<small class="unopened" hidden>این فایل باز نشد. اینترنت قطع است یا فایل دیگر روی سرور نیست.</small>`;
 
 function sayUnopened({ currentTarget }: Event): void {
-  const file = currentTarget as HTMLElement;
-  file.hidden = true;
-  const note = file.closest(".bubble")?.querySelector<HTMLElement>(".unopened");
+  const note = (currentTarget as HTMLElement).closest(".bubble")?.querySelector<HTMLElement>(".unopened");
   if (note) note.hidden = false;
 }
 
