@@ -3,6 +3,7 @@ import { watch } from "node:fs";
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { parseArgs } from "node:util";
+import { messageOf } from "../public/common/errors.ts";
 import { mobileNumber } from "../public/common/phone-number.ts";
 import { build } from "../scripts/build.ts";
 import { startRelay } from "../server/relay/relay.ts";
@@ -68,8 +69,9 @@ if (values.watch) {
       try {
         await buildDesk();
         console.log("built anew");
-      } catch {
-        // the bundler has shown what is wrong; the next change builds again
+      } catch (error) {
+        // the next change builds again
+        console.error(messageOf(error));
       }
     }, 100);
   });

@@ -2,8 +2,8 @@ import { readFile, stat } from "node:fs/promises";
 import type { AddressInfo } from "node:net";
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
-import { build as bundle } from "esbuild";
 import express, { type Request, type Response } from "express";
+import { bundleAlone } from "../scripts/bundle.ts";
 import { attachOnlinePack } from "../server/online-pack/index.ts";
 import { accountRoutes, endedTokens, signingKey } from "./accounts/routes.ts";
 import { phoneFiles } from "./files.ts";
@@ -51,7 +51,7 @@ export async function startHost(choice: HostChoice): Promise<Host> {
     settled = book.settled;
   }
   if (bridge) {
-    const script = await phoneScript();
+    const script = await bundleAlone(fileURLToPath(new URL("phone.ts", import.meta.url)));
     const answer = phoneFiles(files);
     app.post(
       "/phone/:operation",
@@ -129,15 +129,4 @@ function onlyOwnPages(request: Request, response: Response, next: () => void): v
   const { host = "", origin } = request.headers;
   if (hosts.includes(host) && (!origin || hosts.some((own) => origin === `http://${own}`))) next();
   else response.status(403).type("text").send("only the application's own pages are answered");
-}
-
-async function phoneScript(): Promise<string> {
-  const { outputFiles } = await bundle({
-    entryPoints: [fileURLToPath(new URL("phone.ts", import.meta.url))],
-    bundle: true,
-    write: false,
-    format: "iife",
-    charset: "utf8",
-  });
-  return outputFiles[0]!.text;
 }

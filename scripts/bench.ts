@@ -61,7 +61,8 @@ const PATIENCE_MS = 15_000;
 /** After this what follows the first paint stands as well. */
 const FINISHED_MS = 1500;
 const AIM = 1.3;
-const MAX_SCRIPT_KB = 80;
+const MAX_COMMON_KB = 110;
+const MAX_SCRIPT_KB = 30;
 
 const web = fileURLToPath(new URL("../.cache/bench", import.meta.url));
 const wanted = process.argv.slice(2);
@@ -179,30 +180,25 @@ function floorOf(page: string, keys: readonly string[]): string {
     .replace("</body>", '<i id="floorEnd"></i></body>');
 }
 
-/** Each page's own script as it travels, compressed; what is loaded only when used stands apart and is not counted. */
+/** What a page loads at its start beside the file that all share, compressed; what is loaded only when used is not counted. */
 async function weighScripts(): Promise<void> {
   console.log(`\n${"script".padEnd(28)}${"KB".padStart(8)}`);
   const files = await readdir(web);
-  const scripts = shipped.map((file) => file.replace(".html", ".js"));
-  // pages that share another's script have none of their own
-  for (const name of scripts.filter((script) => files.includes(script)).sort()) {
-    const size = (await weightOf(name)) / 1024;
-    console.log(
-      `${name.padEnd(28)}${size.toFixed(1).padStart(8)}${size > MAX_SCRIPT_KB ? `   above ${MAX_SCRIPT_KB}` : ""}`,
-    );
+  const weightOf = async (file: string) => gzipSync(await readFile(`${web}/${file}`)).length;
+  const row = (name: string, bytes: number, max = MAX_SCRIPT_KB) => {
+    const size = bytes / 1024;
+    const told = `${name.padEnd(28)}${size.toFixed(1).padStart(8)}`;
+    console.log(`${told}${size > max ? `   above ${max}` : ""}`);
+  };
+  const isCommon = (file: string) => file.startsWith("common-");
+  row("common", await weightOf(files.find(isCommon)!), MAX_COMMON_KB);
+  for (const page of shipped) {
+    const html = await readFile(`${web}/${page}`, "utf8");
+    const own = [...html.matchAll(/(?:src|href)="([^"]+\.js)"/g)].map(([, file]) => file!);
+    let bytes = 0;
+    for (const file of own) if (!isCommon(file)) bytes += await weightOf(file);
+    row(page.replace(".html", ""), bytes);
   }
-}
-
-/** A script with all that it imports at its start, compressed, in bytes. */
-async function weightOf(file: string, weighed = new Set<string>()): Promise<number> {
-  if (weighed.has(file)) return 0;
-  weighed.add(file);
-  const script = await readFile(`${web}/${file}`);
-  let size = gzipSync(script).length;
-  for (const [, imported] of script.toString().matchAll(/\b(?:from|import)"\.\/([^"]+)"/g)) {
-    size += await weightOf(imported!, weighed);
-  }
-  return size;
 }
 
 /** In every page: notes when the element that the address names has been painted. */

@@ -1,11 +1,12 @@
+import { createHash } from "node:crypto";
 import { existsSync, readFileSync } from "node:fs";
 import { copyFile, mkdir, readdir, readFile, rm, writeFile } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
 import { fileURLToPath } from "node:url";
-import { type BuildOptions, build as bundle, type Metafile, type Plugin } from "esbuild";
 import { bottomBar } from "../public/shell/bottom-bar.ts";
 import { PAGES, type PageEntry, type PageName } from "../public/shell/pages.ts";
-import { paletteSheet } from "../public/shell/palette.ts";
+import { bundleAlone, bundlePages, type Defined } from "./bundle.ts";
+import { styleSheet } from "./styles.ts";
 
 /** Scripts that no page of ours imports: the browser's worker, and what other pages load by its address. */
 const STANDALONE = [
@@ -15,10 +16,20 @@ const STANDALONE = [
   "core/domain/health.ts",
   "catalogue/wage-fm.ts",
   "catalogue/pinch-scale.ts",
+  // a worker of its own, so that every page shares the one large file
+  "media/heic-worker.ts",
 ];
+
+/** What others have made and the web folder carries, with its licence. */
+const LICENCES = {
+  "heic-worker": "libheif-js/libheif-wasm",
+  "lit-html": "lit-html",
+  vazirmatn: "@fontsource-variable/vazirmatn",
+};
 
 const root = fileURLToPath(new URL("..", import.meta.url));
 const source = join(root, "public");
+const packages = join(root, "node_modules");
 
 export interface BuildChoice {
   /** Where the web folder is written. */
@@ -31,86 +42,60 @@ export interface BuildChoice {
 /** Writes the whole web folder, flat: each page with its script and style, and the shared files. */
 export async function build(choice: BuildChoice = {}): Promise<void> {
   const { out = join(root, "dist"), variant = "user", chatWsUrl = "" } = choice;
-  const pages = Object.keys(PAGES) as PageName[];
   const version = JSON.parse(await readFile(join(root, "package.json"), "utf8")).version;
-  const options: BuildOptions = {
-    bundle: true,
-    minify: true,
-    charset: "utf8",
-    target: ["chrome90"],
-    legalComments: "none",
-    logLevel: "warning",
-    outdir: out,
-    define: {
-      __SERVER__: JSON.stringify(process.env.PELMARO_SERVER ?? ""),
-      __CHAT_WS_URL__: JSON.stringify(chatWsUrl),
-      __VARIANT__: JSON.stringify(variant),
-      __VERSION__: JSON.stringify(version),
-    },
+  const define: Defined = {
+    __SERVER__: JSON.stringify(process.env.PELMARO_SERVER ?? ""),
+    __CHAT_WS_URL__: JSON.stringify(chatWsUrl),
+    __VARIANT__: JSON.stringify(variant),
+    __VERSION__: JSON.stringify(version),
   };
   await rm(out, { recursive: true, force: true });
   await mkdir(out, { recursive: true });
 
-  const scripts = new Map<string, Promise<{ metafile: Metafile }>>();
-  const scriptFor = (name: PageName) => {
-    const script = scriptOf(name);
-    const bundled =
-      scripts.get(script) ??
-      bundle({
-        ...options,
-        entryPoints: [entryOf(name)],
-        format: "esm",
-        splitting: true,
-        chunkNames: `${script}-[hash]`,
-        loader: { ".wasm": "file" },
-        metafile: true,
-      });
-    scripts.set(script, bundled);
-    return bundled;
-  };
-
-  // one bundle a page: a page then loads a single file, and only what is imported on demand stands apart
   await Promise.all([
-    ...pages.map(async (name) => {
-      const { metafile } = await scriptFor(name);
-      const early = chunksOf(metafile, `${scriptOf(name)}.js`);
-      await writeFile(
-        join(out, `${name}.html`),
-        await pageHtml(name, await headScript(options, PAGES[name]), early),
-      );
-    }),
-    bundle({
-      ...options,
-      entryPoints: [
-        join(source, "shell/style.css"),
-        join(source, "shell/tour/tour.css"),
-        ...new Set(pages.map(styleOf).filter(existsSync)),
-      ],
-      outbase: undefined,
-      entryNames: "[name]",
-      assetNames: "[name]",
-      loader: { ".woff2": "file" },
-      plugins: [palettes],
-    }),
-    // a worker of its own, so that every page shares the one large file
-    bundle({ ...options, entryPoints: [join(source, "media/heic-worker.ts")], format: "iife" }),
-    copyFile(
-      join(root, "node_modules/libheif-js/libheif-wasm/LICENSE"),
-      join(out, "heic-worker.license.txt"),
+    writePages(out, define),
+    writeFile(join(out, "tour.css"), styleSheet(join(source, "shell/tour/tour.css"))),
+    copyFonts(out),
+    ...STANDALONE.map(async (file) =>
+      writeFile(
+        join(out, basename(file).replace(".ts", ".js")),
+        await bundleAlone(join(source, file), define),
+      ),
     ),
-    ...STANDALONE.map((file) => bundle({ ...options, entryPoints: [join(source, file)], format: "iife" })),
+    ...Object.entries(LICENCES).map(([name, folder]) =>
+      copyFile(join(packages, folder, "LICENSE"), join(out, `${name}.license.txt`)),
+    ),
     copyFile(join(source, "settings/tests/folder-check.mjs"), join(out, "folder-check.mjs")),
     ...["icon.svg", "manifest.json"].map((file) => copyFile(join(source, "shell", file), join(out, file))),
   ]);
   await writeUpdateManifest(out);
 }
 
-/** What a page's script shares with its parts on demand. The page asks for it at once, not only on reading the script. */
-function chunksOf({ outputs }: Metafile, script: string): string[] {
-  const own = Object.entries(outputs).find(([path]) => basename(path) === script)?.[1];
-  return (own?.imports ?? [])
-    .filter(({ kind }) => kind === "import-statement")
-    .map(({ path }) => basename(path));
+async function writePages(out: string, define: Defined): Promise<void> {
+  const pages = Object.keys(PAGES) as PageName[];
+  const entries = Object.fromEntries(pages.map((name) => [scriptOf(name), entryOf(name)]));
+  const scripts = await bundlePages(entries, out, define);
+  const shared = await writeStyle(out, join(source, "shell/style.css"));
+  for (const name of pages) {
+    const own = existsSync(styleOf(name)) ? [await writeStyle(out, styleOf(name))] : [];
+    const files = { styles: [shared, ...own], scripts: scripts.get(scriptOf(name))! };
+    await writeFile(join(out, `${name}.html`), pageHtml(name, await headScript(define, PAGES[name]), files));
+  }
+}
+
+/** Named by its content, as the scripts are. */
+async function writeStyle(out: string, file: string): Promise<string> {
+  const text = styleSheet(file);
+  const hash = createHash("sha256").update(text).digest("hex").slice(0, 8);
+  const name = `${basename(file, ".css")}-${hash}.css`;
+  await writeFile(join(out, name), text);
+  return name;
+}
+
+async function copyFonts(out: string): Promise<void> {
+  const folder = join(packages, "@fontsource-variable/vazirmatn/files");
+  const files = (await readdir(folder)).filter((file) => file.endsWith("-wght-normal.woff2"));
+  await Promise.all(files.map((file) => copyFile(join(folder, file), join(out, file))));
 }
 
 const scriptOf = (name: PageName) => PAGES[name].script ?? name;
@@ -118,28 +103,16 @@ const entryOf = (name: PageName) => join(source, PAGES[name].area, `${scriptOf(n
 const styleOf = (name: PageName) => join(source, PAGES[name].area, `${scriptOf(name)}.css`);
 const bodyOf = (name: PageName) => join(source, PAGES[name].area, `${name}.html`);
 
-/** The style sheet's import of the themes' colours, from the table that the theme module uses as well. */
-const palettes: Plugin = {
-  name: "palettes",
-  setup(build) {
-    build.onResolve({ filter: /^palettes$/ }, () => ({ path: "palettes", namespace: "palettes" }));
-    build.onLoad({ filter: /./, namespace: "palettes" }, () => ({ contents: paletteSheet(), loader: "css" }));
-  },
-};
-
-/** What runs before the first paint: the theme marks and the build record, small enough to stand in the page. */
-async function headScript(options: BuildOptions, { area, early }: PageEntry): Promise<string> {
-  const modules = ["shell/early-theme.ts", "shell/app-build-config.ts", early && `${area}/${early}`];
-  const { outputFiles } = await bundle({
-    ...options,
-    write: false,
-    format: "iife",
-    stdin: {
-      contents: modules.map((module) => module && `import "./${module}";`).join(""),
-      resolveDir: source,
-    },
-  });
-  return outputFiles![0]!.text.trim();
+/** What runs before the first paint, small enough to stand in the page: the theme marks, the build record and the like. */
+function headScript(define: Defined, { area, early }: PageEntry): Promise<string> {
+  const modules = [
+    "shell/early-files.ts",
+    "shell/early-theme.ts",
+    "shell/app-build-config.ts",
+    ...(early ? [`${area}/${early}`] : []),
+  ];
+  const text = modules.map((module) => `import "./${module}";`).join("");
+  return bundleAlone({ text, folder: source }, define);
 }
 
 /**
@@ -147,7 +120,11 @@ async function headScript(options: BuildOptions, { area, early }: PageEntry): Pr
  * `<!-- top -->` for the top bar, `<!-- bottom -->` for the bottom buttons, `<!-- outside -->` for sheets and
  * menus beside the content, `<!-- head -->` for the head.
  */
-async function pageHtml(name: PageName, headScript: string, early: string[]): Promise<string> {
+function pageHtml(
+  name: PageName,
+  headScript: string,
+  { styles, scripts }: { styles: string[]; scripts: string[] },
+): string {
   const entry = PAGES[name];
   const parts: Record<string, string> = { content: "" };
   let part = "content";
@@ -160,8 +137,10 @@ async function pageHtml(name: PageName, headScript: string, early: string[]): Pr
     ? '<meta http-equiv="Cache-Control" content="no-cache, no-store, must-revalidate">\n'
     : "";
   const bar = entry.shell.includes("bar") ? bottomBar(name) : "";
-  const ownStyle = existsSync(styleOf(name)) ? `<link rel="stylesheet" href="${scriptOf(name)}.css">\n` : "";
-  const preloads = early.map((file) => `<link rel="modulepreload" href="${file}">\n`).join("");
+  const styleLinks = styles.map((file) => `<link rel="stylesheet" href="${file}">\n`).join("");
+  const [script, ...imported] = scripts;
+  // asked for at once, not only on reading the script
+  const preloads = imported.map((file) => `<link rel="modulepreload" href="${file}">\n`).join("");
   return `<!doctype html>
 <html lang="fa" dir="rtl">
 <head>
@@ -171,8 +150,7 @@ ${noCache}<title>${entry.documentTitle ?? entry.title}</title>
 <link rel="icon" href="icon.svg">
 <script>${headScript}</script>
 ${FONTS}
-<link rel="stylesheet" href="style.css">
-${ownStyle}${parts.head ?? ""}${preloads}<script type="module" src="${scriptOf(name)}.js"></script>
+${styleLinks}${parts.head ?? ""}${preloads}<script type="module" src="${script}"></script>
 </head>
 <body${bar && ' class="has-bottom-nav"'}>
 ${frame(entry, parts)}${bar}</body>

@@ -302,6 +302,13 @@ export interface Pay {
   workSettings?: WorkSettings;
 }
 
+export interface EarlierPay extends Pay {
+  /** The day that begins another one. */
+  before: string;
+  /** The other wage or working day that began then was taken back, while the rest of that day's change holds. */
+  takenBack?: boolean;
+}
+
 export interface Worker extends Pay {
   id: string;
   name: string;
@@ -309,7 +316,7 @@ export interface Worker extends Pay {
   phones?: string[];
   role?: string;
   /** What the days before a date are paid by, the oldest first. */
-  earlierPay?: (Pay & { before: string })[];
+  earlierPay?: EarlierPay[];
   note?: string;
   photo?: string | null;
   createdAt?: string;

@@ -365,7 +365,8 @@ export function invoicePaidDisc(invoice: Invoice): InvoicePaid {
   const known = booked.paid || booked.discount;
   const paid = known ? booked.paid : (invoice.paidAmount ?? 0);
   const disc = known ? booked.discount : (invoice.settledDiscount ?? 0);
-  return { paid, disc, remain: Math.max(0, invoiceWorth(invoice) - paid - disc) };
+  const remain = Math.max(0, invoiceWorth(invoice) - paid - disc);
+  return { paid, disc, remain: Math.min(remain, Accounting.dueOnInvoice(invoice)) };
 }
 
 /** Whoever's account an invoice is paid into; on a customer's profile that is the customer for an invoice of nobody. */

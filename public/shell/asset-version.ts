@@ -1,2 +1,2 @@
-/** Names the web folder's assets as a whole; a new text makes every phone fetch them anew, once. */
+/** Names the web folder's assets as a whole; on every phone a new text makes one page load anew. */
 export const ASSET_VERSION = "20260907a";

@@ -1,6 +1,8 @@
 import { publish, published } from "../common/publish.ts";
 import { AppDB } from "../core/db.ts";
 import { ASSET_VERSION } from "./asset-version.ts";
+import { keepCopy, readManifest } from "./update/offline-copy.ts";
+import { cacheNameOf } from "./update/versions.ts";
 
 /** Fetches the application anew after an update, and draws a page again when the stored records have changed. */
 
@@ -40,24 +42,33 @@ async function clear(): Promise<void> {
   await Promise.allSettled([dropCaches(), dropWorkers()]);
 }
 
+const isReachable = async (): Promise<boolean> =>
+  navigator.onLine &&
+  readManifest().then(
+    () => true,
+    () => false,
+  );
+
 /**
- * Without a network the offline copy is all there is: it is dropped only when the files can be fetched anew. A page of
- * errors, or of somebody's gateway, is no answer.
+ * Fetches the application anew; answers whether it could. Until the new copy stands whole the old one stays: without a
+ * network it is all there is.
  */
-const isReachable = async (): Promise<boolean> => {
+async function renew(): Promise<boolean> {
+  if (!(await isReachable())) return false;
+  const registration = await navigator.serviceWorker?.getRegistration();
+  const worker = registration?.active ?? registration?.waiting ?? registration?.installing;
+  if (!worker) {
+    await clear();
+    return true;
+  }
+  const own = cacheNameOf(worker.scriptURL);
   try {
-    const answer = navigator.onLine && (await fetch(`version.json?_cb=${Date.now()}`, { cache: "no-store" }));
-    return !!answer && answer.ok && Array.isArray((await answer.json()).assets);
+    await keepCopy(own);
   } catch {
     return false;
   }
-};
-
-/** Drops the offline copy when a new one can be had; answers whether it did. */
-async function renew(): Promise<boolean> {
-  const reachable = await isReachable();
-  if (reachable) await clear();
-  return reachable;
+  for (const name of await caches.keys()) if (name !== own) await caches.delete(name);
+  return true;
 }
 
 async function hardReload(): Promise<void> {
@@ -103,7 +114,7 @@ const invalidateMemory = () => AppDB.invalidate();
 
 /**
  * Reloads once when this version is met for the first time. Without a network that waits, and where the answer finds
- * the user at work already, for the next page: a reload would take what is typed.
+ * the user at work already, for the next page: a reload would take what is typed. The worker renews the offline copy.
  */
 async function reloadForNewVersion(): Promise<void> {
   try {
@@ -116,7 +127,6 @@ async function reloadForNewVersion(): Promise<void> {
     localStorage.setItem(MET_KEY, ASSET_VERSION);
     if (sessionStorage.getItem(RELOADED_KEY) === ASSET_VERSION) return;
     sessionStorage.setItem(RELOADED_KEY, ASSET_VERSION);
-    await clear();
     reloadAnew();
   } catch {
     // the page works on with what it has

@@ -1,4 +1,5 @@
-import { ACTIVATE_UPDATE, assetPaths, cacheName, isOfflineCopy, isOlderCopy } from "./update/versions.ts";
+import { isWhole, keepCopy } from "./update/offline-copy.ts";
+import { ACTIVATE_UPDATE, cacheNameOf, isOfflineCopy, isOlderCopy } from "./update/versions.ts";
 
 /**
  * Keeps the web folder on the device, so that the application opens and works without a network. The version that it
@@ -25,7 +26,7 @@ const worker = globalThis as unknown as WorkerScope;
 const folder = worker.registration.scope;
 const HOME = new URL("app.html", folder).href;
 const version = new URL(location.href).searchParams.get("v") || "dev";
-const ownCopy = cacheName(version);
+const ownCopy = cacheNameOf(location.href);
 /** Where files are looked for first, and where new ones go: after an update the new version's copy. */
 let current = ownCopy;
 
@@ -49,23 +50,12 @@ worker.addEventListener("fetch", (event) => {
   if (event.request.mode === "navigate") event.waitUntil(completeCopy());
 });
 
-/** Fetches all files of the folder, or none. */
-async function fill(): Promise<void> {
-  try {
-    const manifest = await fetch(`version.json?_cb=${Date.now()}`, { cache: "no-store" });
-    const paths = manifest.ok ? assetPaths((await manifest.json()) ?? {}) : [];
-    const copy = await caches.open(ownCopy);
-    await copy.addAll(paths.map((path) => new Request(new URL(path, folder), { cache: "reload" })));
-  } catch {
-    // the copy then grows with the pages that are used, until a later try succeeds
-  }
-}
-
-const isComplete = async () => !!(await caches.match(HOME, { cacheName: ownCopy }));
+/** Without a whole copy it grows with the pages that are used, until a later try succeeds. */
+const fill = () => keepCopy(ownCopy).catch(() => {});
 
 /** An older version's copy is all there is to work with until this one's stands. */
 async function dropOldCopies(): Promise<void> {
-  if (!(await isComplete())) return;
+  if (!(await isWhole(ownCopy))) return;
   for (const name of await caches.keys()) {
     if (isOlderCopy(name, version)) await caches.delete(name);
   }
@@ -76,11 +66,10 @@ let completing: Promise<void> | undefined;
 /** After an installation that the network cut short, each opened page tries again. */
 function completeCopy(): Promise<void> {
   completing ??= (async () => {
-    if (await isComplete()) return;
+    if (await isWhole(ownCopy)) return;
     await fill();
     await dropOldCopies();
-    completing = undefined;
-  })();
+  })().finally(() => (completing = undefined));
   return completing;
 }
 

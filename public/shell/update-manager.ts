@@ -4,6 +4,7 @@ import { publish } from "../common/publish.ts";
 import { getText, setText } from "../common/texts.ts";
 import { closeSheet, openSheet } from "../ui/sheets.ts";
 import { currentPage } from "./pages.ts";
+import { keepCopy } from "./update/offline-copy.ts";
 import { ACTIVATE_UPDATE, assetPaths, cacheName, compare, type UpdateManifest } from "./update/versions.ts";
 
 /** Offers a newer version of the web folder, fetches it, and switches to it; and starts the offline worker. */
@@ -143,11 +144,17 @@ async function downloadAndApply(popup: HTMLElement): Promise<void> {
   line.hidden = false;
   line.textContent = "در حال آمادهسازی بروزرسانی…";
   try {
-    await loadAssets(remote, cacheName(version), (done, all) => {
-      // a reload must not surprise someone who has closed the dialog and works on
+    // a reload must not surprise someone who has closed the dialog and works on
+    const stillWanted = () => {
       if (!popup.isConnected) throw new Error("given up");
-      line.textContent = `در حال دانلود بروزرسانی… ${done} از ${all}`;
-    });
+    };
+    if (assetPaths(remote).length && typeof caches !== "undefined") {
+      await keepCopy(cacheName(version), (done, all) => {
+        stillWanted();
+        line.textContent = `در حال دانلود بروزرسانی… ${done} از ${all}`;
+      });
+    }
+    stillWanted();
   } catch {
     state.downloading = false;
     if (!popup.isConnected) return;
@@ -164,35 +171,6 @@ async function downloadAndApply(popup: HTMLElement): Promise<void> {
   setTimeout(() => {
     location.href = `${location.pathname}?update=${encodeURIComponent(version)}&_cb=${Date.now()}`;
   }, 150);
-}
-
-/** Fetches the version's files into a cache of its own. With one of them missing nothing of it is kept. */
-async function loadAssets(
-  manifest: UpdateManifest,
-  name: string,
-  progress: (done: number, all: number) => void,
-): Promise<void> {
-  const paths = assetPaths(manifest);
-  if (!paths.length || typeof caches === "undefined") return;
-  const waiting = [...paths];
-  let done = 0;
-  try {
-    const cache = await caches.open(name);
-    const fetchRest = async () => {
-      for (let path = waiting.shift(); path; path = waiting.shift()) {
-        const response = await fetch(path, { cache: "no-store" });
-        if (!response.ok) throw new Error(`${path}: HTTP ${response.status}`);
-        await cache.put(path, response);
-        progress(++done, paths.length);
-      }
-    };
-    // a phone's network answers slowly, but several at once
-    await Promise.all(Array.from({ length: 6 }, fetchRest));
-  } catch (error) {
-    waiting.length = 0;
-    await caches.delete(name).catch(() => {});
-    throw error;
-  }
 }
 
 async function tellWorker(version: string): Promise<void> {

@@ -232,10 +232,11 @@ test("a post deleted without a network goes from the server with the home screen
   await until(() => dialogs.length);
   assert.match(dialogs[0]!, /به سرور نرسید/);
 
-  await page.unroute(/feed\/posts/);
+  // the page still open may be the one that asks
   const asked = page.waitForRequest(
     (request) => request.method() === "DELETE" && /srv1$/.test(request.url()),
   );
+  await page.unroute(/feed\/posts/);
   await page.reload();
   await asked;
   await until(async () => (await stored("deletedPosts"))[0]?.sent);

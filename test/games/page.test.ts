@@ -2,6 +2,7 @@ import assert from "node:assert/strict";
 import { test } from "node:test";
 import type { Page } from "playwright-core";
 import { newBreakout } from "../../public/core/games/breakout.ts";
+import { newSnake } from "../../public/core/games/snake.ts";
 import { open, useBrowser } from "../browser.ts";
 
 useBrowser();
@@ -17,7 +18,11 @@ test("each game is played to its end", async () => {
   Object.assign(falling.ball, { x: 20, y: falling.H - 30, vx: 0, vy: 3 });
   const store = {
     deviceUserId: "me",
-    pelmaroGameSessionsMap: { breakout: { state: falling } },
+    pelmaroGameSessionsMap: {
+      breakout: { state: falling },
+      // no food on its way to the wall
+      snake: { state: { ...newSnake(() => 0.5), food: { x: 0, y: 0 } } },
+    },
     pelmaroGameScores: { high: { mines: 80 } },
   };
   const { page, stored } = await open("games", { store });

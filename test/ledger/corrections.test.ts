@@ -53,6 +53,24 @@ test("an invoice that comes back to a job of another customer is owed once", () 
   assert.deepEqual([net("c1"), net("c2")], [700, 0]);
 });
 
+test("what was forgiven on an invoice comes back with it, whoever its job belonged to meanwhile", () => {
+  const back = [
+    (id: string) => assert.ok(AppTrash.restore(id)),
+    () => void changeJob("j", (one) => void (one.customerId = "c1")),
+  ];
+  for (const steps of [back, [...back].reverse()]) {
+    open(job("j", 500));
+    const invoice = { id: "i", number: 1, customerId: "c1", date: "2025-02-01", total: 200, jobId: "j" };
+    const saved = Accounting.saveInvoice(invoice, "add")!;
+    Accounting.recordDiscount("c1", 150, "invoice", "i", "2025-02-02");
+    const entry = AppTrash.softDeleteInvoice(saved)!;
+    changeJob("j", (one) => void (one.customerId = "c2"));
+    for (const step of steps) step(entry.id);
+    const { discount } = Accounting.paidOnRef("c1", "invoice", "i");
+    assert.deepEqual([discount, net("c1"), net("c2")], [150, 550, 0]);
+  }
+});
+
 test("what became of an invoice while its job was in the trash, the job's amount follows", async (t) => {
   const linked = (fields: object, choice?: "add") =>
     Accounting.saveInvoice({ ...AppDB.findById("savedInvoices", "i")!, ...fields }, choice);

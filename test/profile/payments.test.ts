@@ -6,6 +6,7 @@ import { shareOf } from "../../public/core/ledger/share-out.ts";
 import {
   editPayment,
   findPayment,
+  invoicePaidDisc,
   paidSharesOf,
   paymentsOfJob,
   type Receipt,
@@ -244,4 +245,21 @@ test("a job's receipts, and one put in the place of another", () => {
   );
   assert.notEqual(next.id, paid.id);
   assert.equal(owed(), 150);
+});
+
+test("an invoice asks for no more than its job has come to cost, and is settled with it", () => {
+  const job = { id: "j", title: "j", customerId: "reza", amount: 500, status: "todo", kind: "job" };
+  start({ jobs: [job] });
+  Accounting.saveInvoice(bill("a", 500, { jobId: "j" }), "replace");
+  Accounting.setJobAmount("j", 400);
+  const paidOf = () => invoicePaidDisc(invoice("a"));
+  assert.deepEqual([owed(), paidOf()], [400, { paid: 0, disc: 0, remain: 400 }]);
+  const { id } = savePayment(receipt(400, [shareOf("invoice", "a", 400, 400)]))!;
+  assert.deepEqual([owed(), paidOf()], [0, { paid: 400, disc: 100, remain: 0 }]);
+  assert.equal(invoice("a").status, "paid_discount");
+  // the agreed sum after all
+  Accounting.setJobAmount("j", 500);
+  assert.deepEqual([owed(), paidOf()], [100, { paid: 400, disc: 0, remain: 100 }]);
+  removePayment({ id });
+  assert.deepEqual([owed(), paidOf()], [500, { paid: 0, disc: 0, remain: 500 }]);
 });

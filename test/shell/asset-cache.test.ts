@@ -4,7 +4,7 @@ import { open, useBrowser } from "../browser.ts";
 
 useBrowser();
 
-test("a new version drops the offline copy and reloads once; without a network it waits", async () => {
+test("a new version reloads once; without a network it waits", async () => {
   const { page, context } = await open("app", { store: { pelmaro_asset_ver: "" } });
   await page.waitForURL(/app\.html\?_cb=\d+$/);
   await page.reload();

@@ -33,8 +33,8 @@ async function kept(page: Page, version: string): Promise<void> {
   const state = () =>
     page.evaluate(async () => {
       const copies = await caches.keys();
-      const home = !!(await caches.match("app.html"));
-      return `${copies} ${home} ${!!navigator.serviceWorker.controller}`;
+      const whole = !!(await caches.match("version.json"));
+      return `${copies} ${whole} ${!!navigator.serviceWorker.controller}`;
     });
   await until(async () => (await state()) === `pelmaro-app-v${version} true true`);
 }
@@ -114,10 +114,61 @@ test("an old copy stays until the new version's stands whole", async () => {
   await page.evaluate(() => localStorage.setItem("pelmaro_installed_version", "1.2.8"));
   await page.reload();
   await page.waitForFunction(() => navigator.serviceWorker.controller?.scriptURL.endsWith("?v=1.2.8"));
-  assert.deepEqual(await page.evaluate(() => caches.keys()), ["pelmaro-app-v1.2.7", "pelmaro-app-v1.2.8"]);
+  assert.deepEqual(await page.evaluate(() => caches.keys()), ["pelmaro-app-v1.2.7"]);
 
   await writeFile(join(web, "version.json"), manifest);
   await page.reload();
   await kept(page, "1.2.8");
+  errors.length = 0;
+});
+
+test("clearing the cache fetches a new copy at once, and keeps the old one until it is whole", async () => {
+  const { page, errors } = await open("settings", { host: host.address });
+  await kept(page, "1.2.7");
+  await page.click("#cat-maintenance .settings-head");
+  const retitle = async (title: string) => {
+    const file = join(web, "customers.html");
+    await writeFile(file, (await readFile(file, "utf8")).replace(/<title>.*?</, `<title>${title}<`));
+  };
+  const clear = async (answer: string) => {
+    await page.getByRole("button", { name: "فقط پاکسازی کش" }).click();
+    await page.locator("#cacheMsg").getByText(answer).waitFor();
+  };
+  await retitle("second");
+  await clear("کش پاک شد");
+  await retitle("third");
+  const manifest = JSON.parse(await readFile(join(web, "version.json"), "utf8"));
+  // another version takes the folder's place while its files are fetched
+  await page.exposeFunction("publishNext", () =>
+    writeFile(join(web, "version.json"), JSON.stringify({ ...manifest, version: "1.2.8" })),
+  );
+  await page.evaluate(() => {
+    const original = fetch;
+    globalThis.fetch = async (...asked) => {
+      if (asked[0] === "./tour.js") await (globalThis as any).publishNext();
+      return original(...asked);
+    };
+  });
+  await clear("کش پاک نشد");
+
+  await host.close();
+  await page.goto(`${host.address}/customers.html`);
+  await page.getByRole("button", { name: "مشتری جدید" }).first().click();
+  await page.locator("#customerName").waitFor();
+  assert.equal(await page.title(), "second");
+  errors.length = 0;
+});
+
+test("a page kept longer than its script is fetched anew", async () => {
+  const { page, errors } = await open("about", { host: host.address });
+  const old = (await readFile(join(web, "customers.html"), "utf8")).replace(
+    /src="customers-\w+\.js/,
+    'src="customers-old.js',
+  );
+  await page.route(/customers\.html$/, (route) => route.fulfill({ contentType: "text/html", body: old }));
+  await page.goto(`${host.address}/customers.html`);
+  await page.waitForURL(/customers\.html\?_cb=\d+$/);
+  await page.getByRole("button", { name: "مشتری جدید" }).first().click();
+  await page.locator("#customerName").waitFor();
   errors.length = 0;
 });

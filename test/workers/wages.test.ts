@@ -236,6 +236,28 @@ test("another overtime rate from now on leaves what was earned, and for all days
   }
 });
 
+test("a working day put right counts from its own day on, though another wage began then too", () => {
+  const day = (standardDayHours: number) => ({ standardDayHours, otMode: "daily", otHourlyRate: 0 }) as const;
+  const pay = { payType: "daily", wage: 800, workSettings: day(7) } as const;
+  const earlier = [
+    { before: "2025-06-02", ...pay, workSettings: day(8) },
+    { before: "2025-06-03", ...pay },
+  ];
+  const worker = { id: "w", name: "", ...pay, wage: 900, workSettings: day(6), earlierPay: earlier };
+  seed({
+    workers: [worker],
+    workerAttendance_w: month([full, { ...full, hours: 7 }, { ...full, hours: 6 }]),
+  });
+  const hours = () => {
+    const { earlierPay = [], ...now } = AppDB.list("workers")[0]!;
+    return [...earlierPay, now].map(({ workSettings }) => workSettings?.standardDayHours);
+  };
+  assert.ok(saveWorkSettings(day(7), "lastChange"));
+  assert.deepEqual(hours(), [8, 7, 7]);
+  assert.ok(saveWorkSettings(day(6), "lastChange"));
+  assert.deepEqual(hours(), [8, 7, 6]);
+});
+
 test("since when another working day counts is asked where days were worked", () => {
   const worker = { id: "w", name: "", createdAt: "2025-01-01T08:00:00Z" };
   const settings = { standardDayHours: 7, otMode: "daily", otHourlyRate: 0 } as const;

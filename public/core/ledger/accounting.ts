@@ -16,6 +16,7 @@ import {
   voidDiscount,
 } from "./credit.ts";
 import {
+  dueOnInvoice,
   invoicePaidAmount,
   invoiceRemainAmount,
   jobEffectivePaid,
@@ -123,6 +124,7 @@ export const Accounting = {
   setJobAmount,
   maybeRaiseJobAmountForInvoices,
   paidOnInvoice,
+  dueOnInvoice,
   paidOnRef,
   jobEffectivePaid,
   invoicePaidAmount,

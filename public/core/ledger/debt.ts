@@ -82,18 +82,29 @@ export function jobEffectivePaid(customerId: unknown, jobId: unknown): Paid {
 /**
  * What is paid and forgiven on an invoice. Under a job never more is left of it than of the job: what came in on the
  * job itself, such as a deposit taken before the invoice was written, or beyond the worth of another of its invoices, is
- * not to be paid again.
+ * not to be paid again. Nor is more paid on it than it is worth: that went to the job.
  */
 export function paidOnInvoice(invoice: Invoice): Paid {
-  const { paid, discount } = paidOnRef(invoiceOwner(invoice), "invoice", invoice.id);
+  const booked = paidOnRef(invoiceOwner(invoice), "invoice", invoice.id);
   const job = invoiceCoveredByJob(invoice) ? findJob(linkedJobId(invoice)) : null;
-  if (!job) return { paid, discount };
+  if (!job) return booked;
 
-  const left = (total: number, sums: Paid) => Math.max(0, total - sums.paid - sums.discount);
+  const total = invoiceWorth(invoice);
+  const left = (charged: number, sums: Paid) => Math.max(0, charged - sums.paid - sums.discount);
+  const paid = Math.min(total, booked.paid);
+  const discount = Math.min(total - paid, booked.discount);
   const whole = debtOfJob(job);
-  const settled = Math.max(0, left(invoiceWorth(invoice), { paid, discount }) - left(whole.charged, whole));
+  const settled = Math.max(0, left(total, booked) - left(whole.charged, whole));
   const money = Math.min(settled, whole.paid - paid);
-  return { paid: paid + money, discount: discount + Math.min(settled - money, whole.discount - discount) };
+  // a job that came to cost less than the invoice has forgiven the difference once it is settled
+  const forgiven = left(whole.charged, whole) ? whole.discount - discount : settled;
+  return { paid: paid + money, discount: discount + Math.min(settled - money, forgiven) };
+}
+
+/** What its customer can still be asked for: less than the invoice says where its job has come to cost less. */
+export function dueOnInvoice(invoice: Invoice): number {
+  const debt = debtOf("invoice", invoice.id);
+  return debt ? Math.max(0, debt.charged - debt.paid - debt.discount) : invoiceWorth(invoice);
 }
 
 export function invoicePaidAmount(invoice?: Invoice | null): number {

@@ -3,7 +3,7 @@ import { clone } from "../../common/json.ts";
 import { compare } from "../../common/order.ts";
 import type { Invoice, Job, LedgerEntry, Payment, PaymentAllocation } from "../../common/records.ts";
 import { AppDB } from "../db.ts";
-import { together } from "../ledger/entries.ts";
+import { isStanding, together } from "../ledger/entries.ts";
 import { ACCOUNT_KEYS, type AccountKey } from "../ledger/keys.ts";
 import { revivePayment } from "../ledger/payments.ts";
 import { shared, shareOut } from "../ledger/share-out.ts";
@@ -208,9 +208,21 @@ function undone(key: Key, now: Row, { before, after }: Change): Row {
     !(now as LedgerEntry).paymentId
   )
     return asItsCustomer({ ...(now as LedgerEntry), voided: (before as LedgerEntry).voided });
+  const given = key === "ledger" && before && after && asGiven(now);
+  if (given && isSame(given, asGiven(after!))) {
+    const { voided, voidReason } = now as LedgerEntry;
+    return asItsCustomer({ ...(before as LedgerEntry), voided, voidReason });
+  }
   if (!isSame(now, after, key)) return now;
   if (key !== "ledger") return before ?? now;
   return before ? asItsCustomer(before as LedgerEntry) : ({ ...now, voided: true } as Row);
+}
+
+/** A discount without what the ledger makes of it as its document's debt changes, or goes to somebody else. */
+function asGiven(row: Row): Row | null {
+  const { voided, voidReason, amount, given = amount, ...rest } = row as LedgerEntry;
+  const isFitted = rest.type === "discount" && isStanding(row as LedgerEntry);
+  return isFitted ? ({ ...rest, given } as Row) : null;
 }
 
 /** The row counts, or will once its customer is out of the trash. */

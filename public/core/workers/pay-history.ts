@@ -1,5 +1,5 @@
 import { addDays, todayLocal } from "../../common/jalali.ts";
-import type { AttendanceRecord, Pay, Worker } from "../../common/records.ts";
+import type { AttendanceRecord, EarlierPay, Pay, Worker } from "../../common/records.ts";
 import { loadWorkerAttendance } from "./attendance.ts";
 import { isOtherDay, settingsOf } from "./work-settings.ts";
 
@@ -55,20 +55,26 @@ export const withPay = (worker: Worker, { payType, wage }: Pay, from: PaidFrom):
  */
 export function paidSince(worker: Worker, change: Pay, since: string): Worker {
   const { payType = "daily", wage = 0, workSettings, earlierPay = [] } = worker;
+  const present = payOn(worker, since);
+  const isOther = change.workSettings ? isOtherWorkDay : isOtherPay;
+  const isTakenBack = (former: Pay) =>
+    isOther(former, present) && !isOther(former, { ...present, ...change });
   let start = "";
-  const times = [...earlierPay, { before: "", payType, wage, workSettings }].flatMap((time) => {
+  const times = [...earlierPay, { before: "", payType, wage, workSettings }].flatMap((time: EarlierPay) => {
     const old = { ...time, workSettings: settingsOf(time) };
     const begins = start;
     start = time.before;
     if (begins >= since) return [{ ...old, ...change }];
+    if (time.before === since && isTakenBack(old)) return [{ ...old, takenBack: true }];
     if (time.before && time.before <= since) return [old];
+    const { takenBack: _, ...begun } = old;
     return [
-      { ...old, before: since },
+      { ...begun, before: since },
       { ...old, ...change },
     ];
   });
-  const { before: _, ...present } = times.pop()!;
-  const changed = { ...worker, ...present };
+  const { before: _, ...latest } = times.pop()!;
+  const changed = { ...worker, ...latest };
   return times.length || worker.earlierPay ? { ...changed, earlierPay: times } : changed;
 }
 
@@ -87,7 +93,8 @@ const lastChange = (all: readonly WorkedDays[], isOther: Compare): string =>
   all
     .map(({ worker }) => {
       const earlier = worker.earlierPay ?? [];
-      const counts = (time: Pay, next: Pay) => isOther(time, next) || isSamePay(time, next);
+      const counts = (time: EarlierPay, next: Pay) =>
+        !!time.takenBack || isOther(time, next) || isSamePay(time, next);
       return earlier.findLast((time, i) => counts(time, earlier[i + 1] ?? worker))?.before ?? "";
     })
     .sort()

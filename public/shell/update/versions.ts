@@ -28,6 +28,10 @@ const numbers = (version: unknown): number[] =>
 
 export const cacheName = (version: string): string => CACHE_PREFIX + version.replace(/[^\dA-Za-z._-]/g, "_");
 
+/** The copy that an offline worker keeps: its version stands in its own address. */
+export const cacheNameOf = (worker: string): string =>
+  cacheName(new URL(worker).searchParams.get("v") || "dev");
+
 export const isOfflineCopy = (cache: unknown): cache is string =>
   typeof cache === "string" && cache.startsWith(CACHE_PREFIX);
 
