@@ -10,7 +10,7 @@ import express, {
 } from "express";
 import { MISFIT, Refusal } from "../../server/fields.ts";
 import { replaceFile } from "../../server/json-file.ts";
-import { isTooDeep } from "../../server/nesting.ts";
+import { isTangled } from "../../server/nesting.ts";
 import { type Given, given, type Route, wayOf } from "../../server/takes.ts";
 import { bearerOf, openTokens } from "../../server/tokens.ts";
 import { type Account, openAccounts } from "./accounts.ts";
@@ -149,7 +149,7 @@ export function accountRoutes({ folder, key, tell, admins, book }: AccountServer
   return routes;
 }
 
-const bodyReader = (limit: string) => express.json({ limit, verify: refuseDeep });
+const bodyReader = (limit: string) => express.json({ limit, verify: refuseTangled });
 
 /** Each answer stays in memory until it has been read: nobody gets more than so many at a time. */
 function crowdLimit(most = 20) {
@@ -168,13 +168,18 @@ function crowdLimit(most = 20) {
 
 /** From this length on a body holds up everybody while it is read and kept. */
 const LARGE = 500_000;
+/** Answers all that somebody keeps. */
+const LARGE_ANSWER = /\/pull$/;
+/** Whoever sends and reads nothing for so long has lost his connection, and tries anew. */
+const SILENT_MS = 10_000;
 
-/** Lets each user send one large body at a time; the next is not read before the last has its answer. */
+/** Lets each user have one large request at a time; the next is not read before the last has its answer. */
 function largeInTurn() {
   const last = new Map<string, Promise<unknown>>();
-  return async (user: string, { headers }: Request, response: Response): Promise<void> => {
+  return async (user: string, { headers, path }: Request, response: Response): Promise<void> => {
     // a body that comes in pieces names no length
-    if (!headers["transfer-encoding"] && Number(headers["content-length"] ?? 0) < LARGE) return;
+    const isLarge = headers["transfer-encoding"] || Number(headers["content-length"] ?? 0) >= LARGE;
+    if (!isLarge && !LARGE_ANSWER.test(path)) return;
     const before = last.get(user);
     const answered = new Promise((resolve) => response.once("close", resolve));
     const both = Promise.all([before, answered]).then(() => {
@@ -182,11 +187,12 @@ function largeInTurn() {
     });
     last.set(user, both);
     await before;
+    response.setTimeout(SILENT_MS);
   };
 }
 
-function refuseDeep(_request: unknown, _response: unknown, body: Buffer): void {
-  if (isTooDeep(body)) throw new Refusal(MISFIT);
+function refuseTangled(_request: unknown, _response: unknown, body: Buffer): void {
+  if (isTangled(body)) throw new Refusal(MISFIT);
 }
 
 /** What the parser of bodies refuses. */

@@ -1,5 +1,3 @@
-import { randomUUID } from "node:crypto";
-import { readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import {
   filledFields,
@@ -8,9 +6,9 @@ import {
   soundContent,
 } from "../../public/common/chat-content.ts";
 import { Refusal } from "../../server/fields.ts";
-import { appendJsonLine, readJsonLines } from "../../server/json-lines.ts";
-import { type Given, MOST_KEPT } from "../../server/takes.ts";
+import type { Given } from "../../server/takes.ts";
 import type { Account } from "./accounts.ts";
+import { openSentFiles } from "./sent-files.ts";
 
 /** A direct message as the inbox read answers it, beside its id and time. */
 export interface SentMessage extends Partial<KeptContent> {
@@ -34,26 +32,21 @@ export interface SocialBook {
   addMessage(message: SentMessage): void;
   /** Whether a message of this sender and id is there. */
   hasMessage(from: string, messageId: string): boolean;
+  /** The addresses of files that this sender's friends have not seen yet. */
+  unseenFiles(from: string): string[];
   /** Every message of `from` to `to` counts as delivered and seen. */
   markSeen(from: string, to: string): void;
 }
 
 type Said = Given<"GET /online/social/dm/send">;
 
-const NO_ROOM = "جای فایلهایی که فرستادهای روی سرور پر است؛ این فایل فرستاده نشد و در گفتگوی تو میماند.";
 /** The phone announces itself every 20 seconds. */
 const PRESENT_MS = 45_000;
 
 /** Messages with files, presence and the end of a friendship; files are kept below `folder`. */
 export function openSocial(folder: string, book: SocialBook) {
-  const base = join(folder, "files");
+  const files = openSentFiles(join(folder, "files"));
   const lastSeen = new Map<string, number>();
-  /** How many bytes of files each account has sent, and the log that says so after a restart. */
-  const sizes = new Map<string, number>();
-  const sizeLog = join(base, "sizes.log");
-  const addSize = (account: string, size: number) => sizes.set(account, (sizes.get(account) ?? 0) + size);
-  for (const [account, size] of readJsonLines<[string, number]>(sizeLog)) addSize(account, size);
-
   const ownId = (account: Account): string => {
     const id = book.publicIdOf(account.id);
     if (!id) throw new Refusal("NO_PUBLIC_ID");
@@ -84,40 +77,24 @@ export function openSocial(folder: string, book: SocialBook) {
       const between = sides(account, said.to);
       if (isThere(between, said)) return;
       const body = Buffer.from(data, "base64");
-      if ((sizes.get(account.id) ?? 0) + body.length > MOST_KEPT.files) throw new Refusal(NO_ROOM, 413);
-      appendJsonLine(sizeLog, [account.id, body.length]);
-      addSize(account.id, body.length);
-      const id = randomUUID();
-      const paths = [join(base, id), join(base, `${id}.type`)] as const;
-      try {
-        writeFileSync(paths[0], body);
-        writeFileSync(paths[1], mime);
-        book.addMessage({
-          ...between,
-          ...contentOf(said),
-          name: said.name || account.name || between.from,
-          type: said.type || "file",
-          fileUrl: `/api/v1/online/social/file/${id}`,
-          fileMime: mime,
-        });
-      } catch (error) {
-        for (const path of paths) rmSync(path, { force: true });
-        throw error;
-      }
+      const waiting = new Set(book.unseenFiles(between.from));
+      files.add(
+        account.id,
+        { mime, body },
+        (id) => waiting.has(addressOf(id)),
+        (id) =>
+          book.addMessage({
+            ...between,
+            ...contentOf(said),
+            name: said.name || account.name || between.from,
+            type: said.type || "file",
+            fileUrl: addressOf(id),
+            fileMime: mime,
+          }),
+      );
     },
 
-    /** A file by its id, which only the two sides of the conversation know. */
-    file(id: string): { mime: string; body: Buffer } | null {
-      if (!/^[\w-]+$/.test(id)) return null;
-      try {
-        return {
-          mime: readFileSync(join(base, `${id}.type`), "utf8"),
-          body: readFileSync(join(base, id)),
-        };
-      } catch {
-        return null;
-      }
-    },
+    file: files.read,
 
     markSeen: (account: Account, peer: string): void => book.markSeen(idOf(peer), ownId(account)),
 
@@ -142,5 +119,7 @@ function contentOf(said: Said) {
     ...(messageId && { messageId }),
   };
 }
+
+const addressOf = (id: string): string => `/api/v1/online/social/file/${id}`;
 
 const idOf = (typed: string): string => typed.trim().toUpperCase();

@@ -200,7 +200,10 @@ export function openTeams(folder: string) {
       const operation = checked(change);
       const log = join(folder, "own", `${userId}.log`);
       const size = () => statSync(log, { throwIfNoEntry: false })?.size ?? 0;
-      if (size() > SHORT_LOG + 2 * (shortest.get(userId) ?? 0)) {
+      const least = shortest.get(userId) ?? 0;
+      // a full log may hold much that was changed again since, but one that is full of records is left alone
+      const fullAt = Math.max(MOST_KEPT.ownChanges, least + SHORT_LOG);
+      if (size() > Math.min(SHORT_LOG + 2 * least, fullAt)) {
         keepLatest(log);
         shortest.set(userId, size());
       }

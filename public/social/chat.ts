@@ -2,6 +2,7 @@ import { html, nothing, render, type TemplateResult } from "lit-html";
 import { publish } from "../common/publish.ts";
 import { AppDB } from "../core/db.ts";
 import { isBlocked } from "../core/social/blocked.ts";
+import { beginningOf } from "../core/social/chat-records.ts";
 import { sendWaiting } from "../core/social/chat-sending.ts";
 import { ChatStore, type Peer } from "../core/social/chat-store.ts";
 import { ChatWS, type RelayState } from "../core/social/chat-ws.ts";
@@ -69,7 +70,7 @@ function chatsView() {
       ? html` <span class="badge warn">${thread.unread.toLocaleString("fa-IR")}</span>`
       : nothing;
     const time = timeLabel(thread.lastAt);
-    const detail = dotted(thread.lastMsg || "بدون پیام", time);
+    const detail = dotted(beginningOf(thread.lastMsg) || "بدون پیام", time);
     return row(
       name,
       thread.peerAvatar,

@@ -1,11 +1,12 @@
 import { Refusal } from "../fields.ts";
+import { newestFairly } from "../shares.ts";
 import { now, type Router } from "./http.ts";
 import type { People } from "./people.ts";
 import type { PackStore } from "./store.ts";
 
 /** One room for everybody. */
 export function chatRoutes({ signedIn }: Router, { chat, newId }: PackStore, { nameOf }: People): void {
-  signedIn("GET /online/chat", () => ({ messages: chat.list.slice(-300) }));
+  signedIn("GET /online/chat", () => ({ messages: newestFairly(chat.list, 300, ({ from }) => from) }));
 
   signedIn("POST /online/chat", ({ given, caller }) => {
     const text = given.text.trim();

@@ -1,4 +1,5 @@
 import { Refusal } from "../fields.ts";
+import { newestFairly } from "../shares.ts";
 import { type Given, NEWEST_KEPT } from "../takes.ts";
 import { type Caller, firstText, now, type Router } from "./http.ts";
 import type { People } from "./people.ts";
@@ -12,6 +13,10 @@ const REMARKS = 400;
 const POST_COMMENTS = 200;
 /** A post keeps the signs that nobody gives any more up to so many. */
 const POST_SIGNS = 50;
+/** Every phone fetches the feed again and again: it gets no longer than this, in characters. */
+const MOST_SERVED = { posts: 800_000, remarks: 200_000 };
+
+const author = ({ from }: { from: string }): string => from;
 
 type OwnMedia = (entries: readonly { id: string }[], userId: string) => PostMedia[];
 
@@ -130,7 +135,8 @@ export function feedRoutes(
     if (given.kind === "comment") {
       const id = newId("c", comments);
       const remark = { text: given.text, from: caller.id, name, authorName: name, at: now() };
-      posts.set(post.id, { comments: [...(post.comments ?? []), { id, ...remark }].slice(-POST_COMMENTS) });
+      const all = [...(post.comments ?? []), { id, ...remark }];
+      posts.set(post.id, { comments: newestFairly(all, POST_COMMENTS, author) });
       comments.set(id, { id, postId: post.id, ...remark });
       comments.capUnder(caller.id, NEWEST_KEPT.comments);
     }
@@ -178,11 +184,12 @@ function feedReader({ posts, comments, quotes }: PackStore) {
       const post = posts.get(postId);
       return !post || maySee(post);
     };
+    const shown = newestFairly(posts.list.filter(maySee), POSTS, author);
     const answer = {
       ok: true,
-      posts: withNewestComments(newest(posts.list, POSTS, maySee)),
-      comments: newest(served(), REMARKS, mayRead),
-      quotes: quotes.list.slice(-REMARKS),
+      posts: newestFairly(withNewestComments(shown), POSTS, author, MOST_SERVED.posts),
+      comments: newestFairly(served().filter(mayRead), REMARKS, author, MOST_SERVED.remarks),
+      quotes: newestFairly(quotes.list, REMARKS, author, MOST_SERVED.remarks),
     };
     return Buffer.from(JSON.stringify(answer));
   };
@@ -198,11 +205,11 @@ function feedReader({ posts, comments, quotes }: PackStore) {
   };
 }
 
-/** However much was said, the answer stays small enough for every phone. */
+/** However much was said, it pushes no post out of the answer. */
 function withNewestComments(posts: FeedPost[]): FeedPost[] {
-  const all = posts.flatMap(({ comments }) => comments ?? []);
-  if (all.length <= 2 * REMARKS) return posts;
-  const newest = new Set(all.sort((a, b) => (a.at < b.at ? -1 : 1)).slice(-2 * REMARKS));
+  const all = posts.flatMap(({ comments }) => comments ?? []).sort((a, b) => (a.at < b.at ? -1 : 1));
+  const newest = new Set(newestFairly(all, 2 * REMARKS, author, MOST_SERVED.remarks));
+  if (newest.size === all.length) return posts;
   return posts.map((post) => ({ ...post, comments: post.comments?.filter((one) => newest.has(one)) }));
 }
 
@@ -223,11 +230,4 @@ function servedComments({ posts, comments }: Pick<PackStore, "posts" | "comments
     }
     return served;
   };
-}
-
-function newest<T>(rows: readonly T[], most: number, passes: (row: T) => boolean): T[] {
-  const found: T[] = [];
-  for (let i = rows.length - 1; i >= 0 && found.length < most; i--)
-    if (passes(rows[i]!)) found.push(rows[i]!);
-  return found.reverse();
 }

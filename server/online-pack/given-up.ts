@@ -6,6 +6,8 @@ import type { Raw } from "./records.ts";
 const MOST_HELD = 4_000_000;
 /** Here a row that is missing was given up, too: nobody deletes one. */
 const MESSAGES = "appChatMessages";
+/** More rows than a phone's store has room for: such a collection is kept as it was sent. */
+const MOST_ROWS = 50_000;
 
 /**
  * A phone sends a collection whole. What it has given up of it for room, pictures and others' messages, stays in the
@@ -15,8 +17,9 @@ export function withHeld(key: string, sent: Raw, stored: Raw | undefined): Raw {
   if (!stored || (key !== MESSAGES && !sent.includes('"_given"'))) return sent;
   try {
     const form = key === MESSAGES ? "lists" : "list";
-    const rows = rowsOf(JSON.parse(sent.toString()), form);
-    const held = rowsOf(JSON.parse(stored.toString()), form);
+    const values = [sent, stored].map((text): unknown => JSON.parse(text.toString()));
+    if (values.some((value) => countRows(value, form) > MOST_ROWS)) return sent;
+    const [rows, held] = values.map((value) => rowsOf(value, form));
     if (!rows || !held) return sent;
     const whole = joined(rows, held, key === MESSAGES);
     return whole ? Buffer.from(JSON.stringify(fromRows(whole, form))) : sent;
@@ -24,6 +27,11 @@ export function withHeld(key: string, sent: Raw, stored: Raw | undefined): Raw {
     // nested too deep to be looked through
     return sent;
   }
+}
+
+function countRows(value: unknown, form: "list" | "lists"): number {
+  const lists = form === "list" ? [value] : Object.values(Object(value));
+  return lists.reduce((sum: number, list) => sum + 1 + (Array.isArray(list) ? list.length : 0), 0);
 }
 
 /** Null when nothing was given up. */

@@ -41,7 +41,7 @@ export function attachOnlinePack(app: Application) {
   answerFailures(app);
   console.log("[pelmaro-online-pack] per-user backup + social mounted");
 
-  const { addMessage, hasMessage, markSeen } = messages(store);
+  const { addMessage, hasMessage, unseenFiles, markSeen } = messages(store);
   /** As the pack's own routes do it. */
   const kept =
     <A extends unknown[]>(act: (...args: A) => unknown) =>
@@ -53,6 +53,7 @@ export function attachOnlinePack(app: Application) {
     endFriendship: kept(known.endFriendship),
     addMessage: kept(addMessage),
     hasMessage,
+    unseenFiles,
     markSeen: kept(markSeen),
     /** Resolves when nothing is left to write. */
     settled: store.settled,

@@ -126,4 +126,6 @@ export interface SentMessage {
   text: string;
   /** The id that the sender's phone gave it. */
   messageId?: string;
+  /** Where the host has the message's file. */
+  fileUrl?: string;
 }

@@ -1,5 +1,6 @@
 import { phoneKey } from "../../public/common/phone-number.ts";
 import { Refusal } from "../fields.ts";
+import { newestFairly } from "../shares.ts";
 import { MOST_KEPT, NEWEST_KEPT } from "../takes.ts";
 import { firstText, now, type Router } from "./http.ts";
 import type { People } from "./people.ts";
@@ -124,7 +125,8 @@ export function socialRoutes({ open, signedIn }: Router, store: PackStore, known
     const me = publicIdOf(caller.id);
     const peer = upper(given.peer);
     const mine = me ? dms.under(me) : [];
-    return { messages: mine.filter(({ from, to }) => !peer || from === peer || to === peer).slice(-400) };
+    const wanted = mine.filter(({ from, to }) => !peer || from === peer || to === peer);
+    return { messages: newestFairly(wanted, 400, ({ from }) => from) };
   });
 }
 
@@ -139,6 +141,9 @@ export function messages({ dms, newId }: PackStore) {
 
     hasMessage: (from: string, messageId: string): boolean =>
       dms.under(from).some((message) => message.from === from && message.messageId === messageId),
+
+    unseenFiles: (from: string): string[] =>
+      dms.under(from).flatMap((message) => (message.from === from && !message.seen && message.fileUrl) || []),
 
     /** Every message of one to the other counts as delivered and seen. */
     markSeen(from: string, to: string): void {

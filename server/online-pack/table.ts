@@ -1,3 +1,5 @@
+import { newestFairly } from "../shares.ts";
+
 /** One change of a table: what is laid over the row under the key, or null when the row goes. */
 export type Change = [table: string, key: string, patch: object | null];
 
@@ -70,9 +72,11 @@ export class Table<T extends object> {
     }
   }
 
-  /** With more rows than `most`, only the newest `kept` stay. */
-  cap(most: number, kept: number): void {
-    if (this.#rows.size > most) this.remove([...this.#rows.keys()].slice(0, -kept));
+  /** With more rows than `most`, only the newest `kept` stay, those of each account within its share first. */
+  cap(this: Table<T & { from: string }>, most: number, kept: number): void {
+    if (this.#rows.size <= most) return;
+    const left = new Set(newestFairly([...this.#rows], kept, ([, { from }]) => from).map(([key]) => key));
+    this.remove([...this.#rows.keys()].filter((key) => !left.has(key)));
   }
 
   /** As `cap`, for the rows under a text; some more stay until there are enough to be taken out together. */

@@ -14,6 +14,7 @@ import type { KeptContent } from "../../public/common/chat-content.ts";
 import { isObject } from "../../public/common/json.ts";
 import { replaceFile, setAside } from "../json-file.ts";
 import { appendJsonLine, linesOf, readJsonLines } from "../json-lines.ts";
+import { firstToGo, newestFairly } from "../shares.ts";
 
 /** A message as it is kept, forwarded and replayed. */
 export interface StoredMessage extends KeptContent {
@@ -33,8 +34,10 @@ export interface StoredMessage extends KeptContent {
 /** The latest messages, in memory and in a file. Each change is in the file when its call returns, or the call throws. */
 export interface History {
   readonly messages: readonly StoredMessage[];
-  /** How many older ones have made room since the start. */
-  readonly dropped: number;
+  /** The first message from this number on; each has a greater one than those before it. */
+  from(number: number): { message: StoredMessage; number: number } | undefined;
+  /** The number that the next message gets. */
+  readonly end: number;
   add(message: StoredMessage): void;
   /** Whether a message of this sender and id is among them. */
   holds(message: StoredMessage): boolean;
@@ -57,7 +60,7 @@ type Change = [from: string, id: string, values: Partial<StoredMessage>];
 
 /**
  * The file is one JSON object whose `messages` stand on a line each. A new message is written over the end, and the
- * oldest is blanked out where it stands, so that a message costs the same however long the history is. Now and then
+ * one that goes is blanked out where it stands, so that a message costs the same however long the history is. Now and then
  * the file is written whole beside the old one and takes its place. So it is for a changed message, too; beside a large
  * file the change goes to a log, `.changes`, until then.
  */
@@ -68,8 +71,9 @@ export function openHistory(file: string, limit: number): History {
     const message = messages.find((one) => one.id === id && one.from === from);
     if (message) Object.assign(message, values);
   }
-  messages.splice(0, messages.length - limit);
-  let dropped = 0;
+  messages.splice(0, messages.length, ...newestFairly(messages, limit, senderOf));
+  const numbers = messages.map((_, at) => at);
+  let end = messages.length;
   const keyOf = ({ from, id }: StoredMessage) => JSON.stringify([from, id]);
   const held = new Set(messages.map(keyOf));
   const files = new Map<string, number>();
@@ -79,26 +83,31 @@ export function openHistory(file: string, limit: number): History {
     else files.delete(from!);
   };
   for (const message of messages) countFile(message);
-  /** How many bytes each message's line takes. */
-  let sizes: number[] = [];
-  /** Where the first message that counts begins. */
-  let first = 0;
+  /** Where each message's line lies in the file. */
+  let lines: { at: number; size: number }[] = [];
+  /** How many bytes of the file are blanks in the place of older messages. */
+  let blanks = 0;
   /** The file as it was left; another file, or another size, means that somebody else has been at it. */
   let left = { ino: -1, size: -1 };
 
   const writeWhole = (kept: StoredMessage[]) => {
-    const lines = kept.map((message) => `\n${JSON.stringify(message)}`);
+    const texts = kept.map((message) => `\n${JSON.stringify(message)}`);
     const start = JSON.stringify(others).slice(0, -1) + (Object.keys(others).length ? "," : "") + START;
-    replaceFile(file, [start, ...lines.map((line, i) => (i ? `,${line}` : line)), END]);
+    replaceFile(file, [start, ...texts.map((text, i) => (i ? `,${text}` : text)), END]);
     rmSync(log, { force: true });
-    sizes = lines.map((line) => Buffer.byteLength(line));
-    first = Buffer.byteLength(start);
+    let at = Buffer.byteLength(start);
+    lines = texts.map((text) => {
+      const line = { at, size: Buffer.byteLength(text) };
+      at += line.size + ",".length;
+      return line;
+    });
+    blanks = 0;
     left = statSync(file);
   };
 
   /** False when the file is not as it was left, or holds more blanks than messages. */
-  const writeAtEnd = (message: StoredMessage): boolean => {
-    if (!sizes.length || first > left.size - first + SPARE_BYTES || !existsSync(file)) return false;
+  const writeAtEnd = (message: StoredMessage, gone: number): boolean => {
+    if (!lines.length || 2 * blanks > left.size + SPARE_BYTES || !existsSync(file)) return false;
     const fd = openSync(file, "r+");
     try {
       const { ino, size } = fstatSync(fd);
@@ -113,8 +122,8 @@ export function openHistory(file: string, limit: number): History {
         ftruncateSync(fd, size);
         throw error;
       }
-      sizes.push(Buffer.byteLength(line));
-      if (sizes.length > limit) blankOldest(fd);
+      lines.push({ at: end + ",".length, size: Buffer.byteLength(line) });
+      if (gone >= 0) blankOut(fd, lines.splice(gone, 1)[0]!);
       left = fstatSync(fd);
       return true;
     } finally {
@@ -122,27 +131,34 @@ export function openHistory(file: string, limit: number): History {
     }
   };
 
-  const blankOldest = (fd: number) => {
-    const size = sizes.shift()! + ",".length;
-    writeAll(fd, " ".repeat(size), first);
-    first += size;
+  /** Nothing but blanks stands there from now on. */
+  const blankOut = (fd: number, { at, size }: { at: number; size: number }) => {
+    writeAll(fd, " ".repeat(size + ",".length), at);
+    blanks += size + ",".length;
   };
 
   return {
     messages,
-    get dropped() {
-      return dropped;
+    from(number) {
+      const at = firstAtLeast(numbers, number);
+      return at < numbers.length ? { message: messages[at]!, number: numbers[at]! } : undefined;
+    },
+    get end() {
+      return end;
     },
     add(message) {
-      if (!writeAtEnd(message)) writeWhole([...messages, message].slice(-limit));
+      const all = [...messages, message];
+      const gone = all.length > limit ? firstToGo(all, limit, senderOf) : -1;
+      if (!writeAtEnd(message, gone)) writeWhole(all.filter((_, at) => at !== gone));
       messages.push(message);
+      numbers.push(end++);
       held.add(keyOf(message));
       countFile(message);
-      if (messages.length <= limit) return;
-      const oldest = messages.shift()!;
-      held.delete(keyOf(oldest));
-      countFile(oldest, -1);
-      dropped++;
+      if (gone < 0) return;
+      const [left] = messages.splice(gone, 1);
+      numbers.splice(gone, 1);
+      held.delete(keyOf(left!));
+      countFile(left!, -1);
     },
     holds: (message) => held.has(keyOf(message)),
     filesOf: (sender) => files.get(sender) ?? 0,
@@ -159,6 +175,20 @@ export function openHistory(file: string, limit: number): History {
       countFile(message);
     },
   };
+}
+
+const senderOf = ({ from }: StoredMessage): string => from;
+
+/** In numbers that rise. */
+function firstAtLeast(numbers: readonly number[], least: number): number {
+  let low = 0;
+  let high = numbers.length;
+  while (low < high) {
+    const middle = (low + high) >> 1;
+    if (numbers[middle]! < least) low = middle + 1;
+    else high = middle;
+  }
+  return low;
 }
 
 function writeAll(fd: number, text: string, position: number): void {

@@ -3,11 +3,12 @@ import { WebSocket, WebSocketServer } from "ws";
 import { FIELDS, text, WITHDRAWN } from "../../public/common/chat-content.ts";
 import { isObject } from "../../public/common/json.ts";
 import { Refusal, type Taken, take } from "../fields.ts";
-import { isTooDeep } from "../nesting.ts";
+import { isTangled } from "../nesting.ts";
+import { newestFairly } from "../shares.ts";
 import { FRAMES, MOST_KEPT } from "../takes.ts";
 import { openTokens, type TokenClaims } from "../tokens.ts";
 import { type Sender, storedMessage } from "./frames.ts";
-import { openHistory } from "./history.ts";
+import { openHistory, type StoredMessage } from "./history.ts";
 
 export interface RelayChoice {
   /** 0 takes any free port. */
@@ -46,10 +47,11 @@ interface Registration extends Sender {
   socket: WebSocket;
   /** What the token said. */
   claims: TokenClaims;
-  /** Where in the history the next message for this connection is looked for, counted from the start. */
+  /** The number from which on the history is looked through for this connection. */
   next: number;
-  /** Up to here it gets what it has sent itself, too. */
+  /** Up to here it gets these alone, what it has sent itself among them. */
   replayedTo: number;
+  replayed: ReadonlySet<StoredMessage>;
   /** A message waits until the connection has read the earlier ones. */
   waits: boolean;
 }
@@ -76,11 +78,11 @@ export async function startRelay(choice: RelayChoice): Promise<Relay> {
   const deliver = (person: Registration) => {
     const { id, socket } = person;
     while (!person.waits && socket.readyState === WebSocket.OPEN) {
-      const at = Math.max(person.next - history.dropped, 0);
-      const message = history.messages[at];
-      if (!message) return;
-      person.next = history.dropped + at + 1;
-      if (message.to !== id && (message.from !== id || person.next > person.replayedTo)) continue;
+      const found = history.from(person.next);
+      if (!found) return;
+      const { message, number } = found;
+      person.next = number + 1;
+      if (number < person.replayedTo ? !person.replayed.has(message) : message.to !== id) continue;
       person.waits = socket.bufferedAmount > FULL;
       socket.send(JSON.stringify(message), () => {
         if (!person.waits) return;
@@ -105,7 +107,7 @@ export async function startRelay(choice: RelayChoice): Promise<Relay> {
 
     const handle = (bytes: Buffer) => {
       if (bytes.length > maxMessage) return refuse(socket, "message too large");
-      if (isTooDeep(bytes)) return refuse(socket, "invalid message");
+      if (isTangled(bytes)) return refuse(socket, "invalid message");
       let frame: unknown;
       try {
         frame = JSON.parse(bytes.toString());
@@ -134,8 +136,8 @@ export async function startRelay(choice: RelayChoice): Promise<Relay> {
       send(socket, { type: "welcome", userId: id });
       if (older?.socket === socket) Object.assign(older, sender, { claims });
       else {
-        const replayedTo = history.dropped + history.messages.length;
-        const person = { ...sender, socket, claims, next: firstReplayed(id), replayedTo, waits: false };
+        const replay = { next: 0, replayedTo: history.end, replayed: replayedTo(id) };
+        const person = { ...sender, socket, claims, ...replay, waits: false };
         people.set(id, person);
         older?.socket.close(4000, "replaced");
         deliver(person);
@@ -158,14 +160,10 @@ export async function startRelay(choice: RelayChoice): Promise<Relay> {
     socket.on("error", () => {});
   };
 
-  const firstReplayed = (id: string): number => {
-    const { messages, dropped } = history;
-    let at = messages.length;
-    for (let found = 0; at > 0 && found < REPLAYED; at--) {
-      const { from, to } = messages[at - 1]!;
-      if (from === id || to === id) found++;
-    }
-    return dropped + at;
+  /** The latest of whom it concerns; one who writes much leaves the others their place. */
+  const replayedTo = (id: string): ReadonlySet<StoredMessage> => {
+    const own = history.messages.filter(({ from, to }) => from === id || to === id);
+    return new Set(newestFairly(own, REPLAYED, ({ from }) => from));
   };
 
   const pass = (frame: Taken<typeof FRAMES.msg>, sender: Registration) => {

@@ -179,6 +179,36 @@ test("a stranger's flood of texts pushes out his own oldest, not a friend's, and
   assert.equal(isGivenUpMessage(friend, time(0)), false);
 });
 
+test("photos of others leave room for the next message, and one that never fits costs nothing", () => {
+  seed({
+    deviceUserId: ME,
+    appFriends: [{ id: "peer", name: "سارا" }],
+    jobs: [{ id: "j", note: "x".repeat(3_800_000) }],
+  });
+  const friend = ChatStore.getOrCreateThread({ id: "peer" }).id;
+  const stranger = ChatStore.getOrCreateThread({ id: "stranger" }).id;
+  const picture = (length: number) => ({ type: "image", fileData: "data:image/png,".padEnd(length, "A") });
+  ChatStore.receive(friend, { id: "peer" }, "", { id: "f", ...picture(100_000) });
+  for (let n = 0; n < 9; n++)
+    ChatStore.receive(stranger, { id: "stranger" }, "", { id: `s${n}`, ...picture(250_000) });
+  ChatStore.receive(stranger, { id: "stranger" }, "", { id: "huge", ...picture(900_000) });
+  assert.ok(ChatStore.receive(friend, { id: "peer" }, "کجایی؟", { id: "f2" }));
+  const held = (thread: string) =>
+    ChatStore.getMessages(thread)
+      .filter(({ fileData }) => fileData)
+      .map(({ id }) => id);
+  assert.deepEqual(
+    [held(friend), held(stranger), ChatStore.getMessages(stranger).length],
+    [["f"], ["s7", "s8"], 10],
+  );
+  // however full the books have made the store, a short message arrives
+  seed({ deviceUserId: ME, jobs: [{ id: "j", note: "x".repeat(4_980_000) }] });
+  ChatStore.receive(thread().id, PEER, "کجایی؟", { id: "f3" });
+  assert.equal(ChatStore.getMessages(THREAD).length, 1);
+  ChatStore.receive(THREAD, PEER, "x".repeat(9000), { id: "f4" });
+  assert.equal(preview().length, 101);
+});
+
 test("a message deleted for oneself gives its file's room back", () => {
   thread();
   const sent = ChatStore.send(THREAD, "", { type: "image", fileData: `data:image/png,${"A".repeat(5000)}` })!;

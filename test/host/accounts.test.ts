@@ -187,9 +187,9 @@ test("no member's record stands in the way of the others, and a broken-off write
 });
 
 test("a workshop's log stays in proportion to its records, which have their allowance", async (t) => {
-  const { workshops } = MOST_KEPT;
-  t.after(() => Object.assign(MOST_KEPT, { workshops }));
-  Object.assign(MOST_KEPT, { workshops: 3_000_000 });
+  const { workshops, ownChanges } = MOST_KEPT;
+  t.after(() => Object.assign(MOST_KEPT, { workshops, ownChanges }));
+  Object.assign(MOST_KEPT, { workshops: 3_000_000, ownChanges: 6_000_000 });
   let ask = await start();
   const { token, user } = await ask("auth/register", REZA);
   const { team } = await ask("teams", { name: "" }, token);
@@ -210,11 +210,13 @@ test("a workshop's log stays in proportion to its records, which have their allo
   assert.equal((await write("b", 0, "delete")).status, 200);
   assert.equal((await write("c", 1_000_000)).status, 200);
 
-  for (let n = 0; n < 5; n++) {
-    const data = { id: "own", x: "x".repeat(1_000_000) };
-    await ask("sync/operations", { type: "update", collection: "jobs", recordId: "own", data }, token);
+  // the same three again and again fill no log
+  for (let n = 0; n < 15; n++) {
+    const data = { id: `own${n % 3}`, x: "x".repeat(1_000_000) };
+    const change = { type: "update", collection: "jobs", recordId: data.id, data };
+    assert.equal((await ask("sync/operations", change, token)).status, 200);
   }
-  assert.ok((await stat(join(folder, "own", `${user.id}.log`))).size < 5_000_000);
+  assert.ok((await stat(join(folder, "own", `${user.id}.log`))).size < 8_000_000);
 
   const file = join(folder, "teams", `${team.id}.json`);
   const stored = JSON.parse(await readFile(file, "utf8"));

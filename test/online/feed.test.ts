@@ -123,6 +123,19 @@ test("what was said here comes back as the same remark", () => {
   );
 });
 
+test("one person's flood leaves the older words of others", () => {
+  const long = "x".repeat(3000);
+  const flood = Array.from({ length: 190 }, (_, n) => server(n + 10, { text: long, at: at(9) }));
+  const comments = flood.map((_, n) => ({ id: `c_${n}`, itemId: "i", text: long, from: "u2", at: at(9) }));
+  seed({ deviceUserId: "d_1", myProfile: { userId: "me" } });
+  merge({
+    posts: [server(1, { from: "u3", at: at(1) }), ...flood],
+    comments: [{ id: "c_old", itemId: "i", text: "خوب بود", from: "u3", at: at(1) }, ...comments],
+  });
+  assert.ok(posts().some(({ id }) => id === "p_1"));
+  assert.ok(stored<Record<string, { id: string }[]>>("itemComments").i!.some(({ id }) => id === "c_old"));
+});
+
 test("others' texts keep to their share, the newest of them; the user's own stay", () => {
   const long = "x".repeat(3000);
   const mine = { id: "id_1", text: "مال من", deviceId: "d_1", at: at(1), reactions: {} };

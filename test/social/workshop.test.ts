@@ -405,6 +405,25 @@ test("an upload that breaks off is finished by the next exchange", async () => {
   assert.deepEqual(ids("customers"), ["a", "b", "c"]);
 });
 
+test("a full workshop takes what makes it smaller, and says why the rest waits", async () => {
+  const server = take(phoneOf("u_boss", { customers: [customer("a"), customer("b")] }));
+  await upload(team, server);
+  AppDB.setSync("customers", [customer("a"), { ...customer("c"), notes: "x".repeat(100) }]);
+  const full: TeamServer = {
+    ...server,
+    send: async (collection, operation, since) => {
+      if (operation.recordId === "c") throw new Error("جای کارگاه روی سرور پر است.");
+      return server.send(collection, operation, since);
+    },
+  };
+  const held = async () =>
+    ((await server.pull("")).collections as Record<string, Json[]>).customers!.map(({ id }) => id);
+  await assert.rejects(upload(team, full), /جای کارگاه/);
+  assert.deepEqual(await held(), ["a"]);
+  await upload(team, server);
+  assert.deepEqual(await held(), ["a", "c"]);
+});
+
 test("the first pull keeps what it replaces, and it can be brought back", async () => {
   await upload(team, take(phoneOf("u_boss", { customers: [customer("boss")], ledger: [{ id: "l" }] })));
   const own = { customers: [customer("own")], payments: [{ id: "p", customerId: "own", amount: 5 }] };

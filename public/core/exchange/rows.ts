@@ -27,12 +27,16 @@ export function rowsOf(value: unknown, form: Form): Rows | null {
 
 function listRows(list: readonly unknown[]): Rows {
   const rows: Rows = new Map();
+  /** How many rows of an id there were: a list of a million equal ones is read as fast as any other. */
+  const counts = new Map<string, number>();
   for (const row of list) {
     if (row === null || row === undefined) continue;
     // a row without an id is known by what it says; two of one id are two
     const id = (isObject(row) && idText(row.id)) || JSON.stringify(row);
     let free = id;
-    for (let n = 2; rows.has(free); n++) free = `${id} ${n}`;
+    let count = counts.get(id) ?? 1;
+    while (rows.has(free)) free = `${id} ${++count}`;
+    if (count > 1) counts.set(id, count);
     rows.set(free, row);
   }
   return rows;
@@ -45,7 +49,9 @@ export function fromRows(rows: Rows, form: Form): unknown {
   const lists = new Map<string, unknown[]>();
   for (const [key, row] of rows) {
     const [name] = JSON.parse(key) as [string];
-    lists.set(name, [...(lists.get(name) ?? []), row]);
+    const list = lists.get(name);
+    if (list) list.push(row);
+    else lists.set(name, [row]);
   }
   for (const [name, list] of lists) lists.set(name, inTime(list));
   return Object.fromEntries(lists);

@@ -15,16 +15,23 @@ export function noteWaiting(waits: boolean): void {
   else if (!localStorage.getItem(WAITS_FOR_ROOM)) setText(WAITS_FOR_ROOM, "1");
 }
 
-/** Why the server does not take the user's backup, in its words, and which of them he has read. */
-const REFUSED = "pelmaro_backup_refused";
-const REFUSED_TOLD = "pelmaro_backup_refused_told";
+/** Why the server does not take what this phone sends there, in its words; with "_told" added, what the user has read. */
+const REFUSED = { backup: "pelmaro_backup_refused", workshop: "pelmaro_workshop_refused" };
+const told = (key: string): string => `${key}_told`;
 
 /** Hears how each sending has ended. A code, or a server that can't be reached, is nothing for the user. */
-export function noteRefusal(error?: unknown): void {
-  if (error === undefined) for (const key of [REFUSED, REFUSED_TOLD]) takeText(key);
-  else if (!isPassing(error) && /[آ-ی]/.test(messageOf(error))) setText(REFUSED, messageOf(error));
+export function noteRefusal(error?: unknown, by: keyof typeof REFUSED = "backup"): void {
+  const key = REFUSED[by];
+  if (error === undefined) for (const one of [key, told(key)]) takeText(one);
+  else if (!isPassing(error) && /[آ-ی]/.test(messageOf(error))) setText(key, messageOf(error));
 }
 
-export const untoldRefusal = (): string =>
-  getText(REFUSED) === getText(REFUSED_TOLD) ? "" : getText(REFUSED);
-export const refusalTold = (): void => void setText(REFUSED_TOLD, getText(REFUSED));
+const untold = (): string | undefined =>
+  Object.values(REFUSED).find((key) => getText(key) !== getText(told(key)));
+
+export const untoldRefusal = (): string => getText(untold() ?? "");
+
+export function refusalTold(): void {
+  const key = untold();
+  if (key) setText(told(key), getText(key));
+}

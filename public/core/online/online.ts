@@ -79,7 +79,8 @@ function takeFeed(answer: Json): Json {
 /** Also without a session; then it holds what everybody may see. */
 async function pullFeed(): Promise<Json> {
   await sendDeletions(PelmaroOnline.deletePost);
-  const answer = await send("feed", { cache: "no-store" }).catch(() => api("feed"));
+  // an unchanged one is not sent again
+  const answer = await send("feed", { cache: "no-cache" }).catch(() => api("feed"));
   return takeFeed(answer);
 }
 

@@ -65,3 +65,11 @@ export const holdsFile = ({ fileData = "" }: Partial<ChatMessage>): boolean => f
 /** The line that stands for a message in the list of conversations. */
 export const previewText = (message?: ChatMessage | null): string =>
   !message || isWithdrawn(message) ? "پیام حذف شد" : kindOf(message).preview(message);
+
+const BEGINNING = 100;
+
+/** So much of a long message stands in the list of conversations: nobody's pushes the others off the screen. */
+export function beginningOf(text: string): string {
+  const signs = [...text.slice(0, 2 * BEGINNING + 2)];
+  return signs.length > BEGINNING ? `${signs.slice(0, BEGINNING).join("")}…` : text;
+}

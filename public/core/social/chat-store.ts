@@ -7,6 +7,7 @@ import { withinShare } from "../others-texts.ts";
 import { deviceId } from "../role.ts";
 import { kindOf } from "./chat-kinds.ts";
 import {
+  beginningOf,
   type ChatMessage,
   type ChatThread,
   holdsFile,
@@ -136,7 +137,7 @@ const changeThread = (id: string, values: Partial<ChatThread>): boolean =>
   store({ threads: threads().map((thread) => (thread.id === id ? { ...thread, ...values } : thread)) });
 
 const touch = (id: string, message: ChatMessage): boolean =>
-  changeThread(id, { lastMsg: previewText(message), lastAt: new Date().toISOString() });
+  changeThread(id, { lastMsg: beginningOf(previewText(message)), lastAt: new Date().toISOString() });
 
 export function threadMessages(id: string): ChatMessage[] {
   const messages = own((gathered ?? stored()).messages, id);
@@ -246,7 +247,7 @@ function receive(thread: string, sender: Peer, sent: string, options: Json = {})
   const unread = (known?.unread ?? 0) + (isWithdrawn(message) ? 0 : 1);
   // whoever had no name at first may have one now
   const named = known?.peerName === known?.peerId && sender.name ? { peerName: sender.name } : {};
-  changeThread(thread, { ...named, lastMsg: previewText(message), lastAt: message.at, unread });
+  changeThread(thread, { ...named, lastMsg: beginningOf(previewText(message)), lastAt: message.at, unread });
   return message;
 }
 

@@ -1,4 +1,4 @@
-import { messageOf } from "../../common/errors.ts";
+import { isPassing, messageOf } from "../../common/errors.ts";
 import { idText } from "../../common/ids.ts";
 import { isObject, type Json } from "../../common/json.ts";
 import { COLLECTIONS, type Collection, WORKER_RECORDS } from "../../common/team-collections.ts";
@@ -65,6 +65,8 @@ export interface TeamServer {
 
 export const RECORD_CHANGED = "RECORD_CHANGED";
 const MOST_ROUNDS = 5;
+/** So many records in one exchange may each be refused. */
+const MOST_REFUSALS = 100;
 const CHANGED_MEANWHILE = "داده هنگام همگامسازی عوض شد. دوباره بزن.";
 const NO_ROOM = "حافظه دستگاه پر است؛ دادهٔ کارگاه ذخیره نشد";
 
@@ -289,10 +291,19 @@ async function sendChanges(teamId: string, server: TeamServer): Promise<{ count:
     COLLECTIONS.map((collection) => [collection, new Map(Object.entries(state.marks[collection] ?? {}))]),
   );
   let count = 0;
+  const refusals: unknown[] = [];
   try {
-    for (const { collection, id, row } of await withPictures(changes, server)) {
-      const isTaken = await sendRow(server, collection, id, row, { since, state });
-      if (!isTaken) continue;
+    const waiting = [...(await withPictures(changes, server))];
+    for (let next = waiting.shift(); next; next = waiting.shift()) {
+      const { collection, id, row } = next;
+      try {
+        if (!(await sendRow(server, collection, id, row, { since, state }))) continue;
+      } catch (error) {
+        if (isPassing(error) || refusals.push(error) === MOST_REFUSALS) throw error;
+        // a full workshop still takes what makes it smaller
+        if (refusals.length === 1) waiting.sort((a, b) => Number(!!a.row) - Number(!!b.row));
+        continue;
+      }
       count++;
       if (row) marks.get(collection)!.set(id, markOf(collection, row));
       else marks.get(collection)!.delete(id);
@@ -303,6 +314,7 @@ async function sendChanges(teamId: string, server: TeamServer): Promise<{ count:
     const taken = Object.fromEntries(noted.map(([name, known]) => [name, Object.fromEntries(known)]));
     if (exchangedWith(teamId)) AppDB.put(EXCHANGED, { ...state, marks: taken }, OTHERS);
   }
+  if (refusals.length) throw refusals[0];
   return { count, isDone: count === changes.length };
 }
 

@@ -3,6 +3,7 @@ import { idText } from "../../common/ids.ts";
 import { isObject, type Json } from "../../common/json.ts";
 import { COLLECTIONS } from "../../common/team-collections.ts";
 import { getText, setText } from "../../common/texts.ts";
+import { noteRefusal } from "../online/incomplete.ts";
 import { PelmaroOnline } from "../online/online.ts";
 import { ALL_WORKER_KEYS } from "../trash/entries.ts";
 import { storedKeys, storedText } from "../whole-store.ts";
@@ -90,10 +91,12 @@ export async function exchangeAsGuest(): Promise<void> {
     return;
   try {
     await inTurn(() => exchange(teamId, serverOf(teamId)));
+    noteRefusal(undefined, "workshop");
   } catch (error) {
     if (isPassing(error)) return;
     const teams = await workshops();
     if (teams && !teams.some(({ id }) => idText(id) === teamId)) noteShutOut();
+    else noteRefusal(error, "workshop");
   }
   exchangedTexts = sharedTexts();
   const isNew =

@@ -46,6 +46,14 @@ function fileSource(message: ChatMessage): string {
   return /^https?:/i.test(server) && fileData.startsWith(server) ? fileData : "";
 }
 
+/** Without a network, or when the server has given up an old file for newer ones. */
+const UNOPENED = html`<small class="unopened" hidden>این فایل باز نشد. اینترنت قطع است یا فایل دیگر روی سرور نیست.</small>`;
+
+function sayUnopened({ currentTarget }: Event): void {
+  const note = (currentTarget as HTMLElement).closest(".bubble")?.querySelector<HTMLElement>(".unopened");
+  if (note) note.hidden = false;
+}
+
 type Look = (message: ChatMessage, source: string) => TemplateResult | false | "";
 
 /** What there is of a message of each kind; its text where that is missing. */
@@ -56,15 +64,15 @@ const LOOKS: Record<ChatKind, Look> = {
     const show = () => openMediaViewer({ kind: "image", dataUrl: source, name: fileName || "تصویر" });
     return (
       source &&
-      html`<button class="picture" type="button" @click=${show}><img src=${source} alt=${fileName || "تصویر"}></button>${said(text)}`
+      html`<button class="picture" type="button" @click=${show}><img src=${source} alt=${fileName || "تصویر"} @error=${sayUnopened}></button>${UNOPENED}${said(text)}`
     );
   },
   video: ({ fileName }, source) =>
     source &&
-    html`<video src=${source} controls playsinline preload="metadata"></video>${fileName ? html`<small><bdi>${fileName}</bdi></small>` : nothing}`,
+    html`<video src=${source} controls playsinline preload="metadata" @error=${sayUnopened}></video>${UNOPENED}${fileName ? html`<small><bdi>${fileName}</bdi></small>` : nothing}`,
   voice: ({ duration = 0 }, source) =>
     source &&
-    html`<audio src=${source} controls preload="metadata"></audio>${duration > 0 ? html`<small dir="ltr">${lengthLabel(duration)}</small>` : nothing}`,
+    html`<audio src=${source} controls preload="metadata" @error=${sayUnopened}></audio>${UNOPENED}${duration > 0 ? html`<small dir="ltr">${lengthLabel(duration)}</small>` : nothing}`,
   location: ({ lat, lng, locLabel }) =>
     typeof lat === "number" &&
     typeof lng === "number" &&

@@ -45,6 +45,7 @@ const REASONS: Record<string, string> = {
   NOT_FRIENDS: "این شخص در فهرست دوستان شما نیست",
   FILE_TOO_LARGE: "حجم فایل زیاد است",
 };
-const refusal = (reason: string) => `ارسال عکس به سرور نشد: ${REASONS[reason] ?? (reason || "خطا")}`;
+const refusal = (reason: string) =>
+  `ارسال عکس به سرور نشد: ${REASONS[reason] ?? (/[آ-ی]/.test(reason) ? reason : "خطا")}`;
 
 export const NO_ROOM = "حافظه گوشی پر است؛ پیام نه نگه داشته شد و نه ارسال.";
