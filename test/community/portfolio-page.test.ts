@@ -86,10 +86,10 @@ test("a post reaches the other phone with its pictures, is changed there, and go
   await menu(reza, "حذف پست");
   await reza.page.getByText("هنوز پست عمومی/خصوصی نیست").waitFor();
   reza.errors.length = 0;
-  await reza.page.unroute(/feed\/posts/);
   const deleted = reza.page.waitForResponse(
     (answer) => answer.request().method() === "DELETE" && answer.ok(),
   );
+  await reza.page.unroute(/feed\/posts/);
   await reza.page.reload();
   await deleted;
   assert.deepEqual(await reza.stored("portfolio"), []);
