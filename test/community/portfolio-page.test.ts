@@ -85,6 +85,8 @@ test("a post reaches the other phone with its pictures, is changed there, and go
   await reza.page.route(/feed\/posts/, (route) => route.abort());
   await menu(reza, "حذف پست");
   await reza.page.getByText("هنوز پست عمومی/خصوصی نیست").waitFor();
+  // the request that was cut off is over
+  await until(() => reza.errors.length);
   reza.errors.length = 0;
   const deleted = reza.page.waitForResponse(
     (answer) => answer.request().method() === "DELETE" && answer.ok(),
