@@ -93,6 +93,7 @@ test("a post reaches the other phone with its pictures, is changed there, and go
   );
   await reza.page.unroute(/feed\/posts/);
   await reza.page.reload();
+  await reza.page.clock.runFor(1000);
   await deleted;
   assert.deepEqual(await reza.stored("portfolio"), []);
 });
@@ -240,6 +241,8 @@ test("a post deleted without a network goes from the server with the home screen
   );
   await page.unroute(/feed\/posts/);
   await page.reload();
+  // the exchange begins a moment after the screen stands
+  await page.clock.runFor(1000);
   await asked;
   await until(async () => (await stored("deletedPosts"))[0]?.sent);
   errors.length = 0;
