@@ -1,9 +1,16 @@
 import { invoiceWorth } from "../../common/currency.ts";
 import { isRealCustomer } from "../../common/ids.ts";
 import type { Invoice, Job } from "../../common/records.ts";
-import { findInvoice, findInvoicesForJob, findJob, invoicesUnderJob, linkedJobId } from "./documents.ts";
+import {
+  addTo,
+  findInvoice,
+  findInvoicesForJob,
+  findJob,
+  invoicesUnderJob,
+  linkedJobId,
+} from "./documents.ts";
 import { handOver } from "./party.ts";
-import { records, touch, touchRecord } from "./store.ts";
+import { derived, records, touch, touchRecord } from "./store.ts";
 import { sum } from "./values.ts";
 
 /** What invoices have put into their job's amount, and how it is taken out again. */
@@ -89,11 +96,21 @@ export function setAmount(job: Job, amount: number): void {
   touch("jobs");
 }
 
+/** By the job in whose amount they still stand: an exchange looks at all jobs. */
+const leftInJobs = derived(["savedInvoices"], () => {
+  const invoices = new Map<string, Invoice[]>();
+  for (const invoice of records("savedInvoices")) {
+    if (invoice.leftInJob) addTo(invoices, invoice.leftInJob.jobId, invoice);
+  }
+  return invoices;
+});
+
 /** What the amount holds of each invoice. Where nothing is noted, or an older version has changed it: what they say. */
 function partsOf(job: Job): Record<string, number> {
   const { invoiced, amount = 0 } = job;
   if (invoiced?.amount === amount) return invoiced.parts;
-  const parts = records("savedInvoices").map((invoice) => [invoice.id, partIn(job, invoice)] as const);
+  const invoices = [...findInvoicesForJob(job.id), ...(leftInJobs().get(job.id) ?? [])];
+  const parts = invoices.map((invoice) => [invoice.id, partIn(job, invoice)] as const);
   return Object.fromEntries(parts.filter(([, part]) => part));
 }
 
