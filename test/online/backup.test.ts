@@ -8,7 +8,7 @@ import { editableSettings, saveSettings } from "../../public/core/invoices/edit-
 import { changeSettings, loadSettings } from "../../public/core/invoices/settings.ts";
 import { Accounting } from "../../public/core/ledger/accounting.ts";
 import { hasUnsent, pullBackup, pushBackup } from "../../public/core/online/backup.ts";
-import { savePayment } from "../../public/core/receipts.ts";
+import { editPayment as editReceipt, savePayment } from "../../public/core/receipts.ts";
 import { AppTrash } from "../../public/core/trash/trash.ts";
 import { accountOf } from "../../public/core/workers/account.ts";
 import { editPayment, payWorker, removeMoney } from "../../public/core/workers/payments.ts";
@@ -195,6 +195,55 @@ test("a customer deleted on one phone and changed on the other is there again, a
     await pullBackup(server());
     assert.deepEqual(stored("customers"), [customer("c1", "رضا")]);
     assert.equal(Accounting.quickCustomerNet(customer("c1") as any), 1_000_000);
+  }
+});
+
+test("what was put right before it was deleted is so too when the other phone gives it back", async () => {
+  const worker = { id: "w1", name: "علی", wage: 100, createdAt: "2025-01-01" };
+  const paid = { date: "2025-01-02", method: "cash", note: "" };
+  const [invoice, receipt] = [() => AppDB.list("savedInvoices")[0]!, () => AppDB.list("payments")[0]!];
+  const own = () => AppDB.findById("workers", "w1")!;
+  for (const order of ["baba", "abab"]) {
+    for (const isKnown of [false, true]) {
+      user = { sub: `u${++users}` };
+      phones.clear();
+      inUse = "";
+      take("a", { customers: [customer("c1")], workers: [worker], ledgerVersion: 4 });
+      Accounting.saveInvoice({ id: "i1", title: "", customerId: "c1", total: 200, date: "2025-01-01" });
+      savePayment({ ...paid, amount: 50, customerId: "c1", allocations: [] });
+      payWorker(own(), { amount: 100, note: "", date: "2025-01-03", receipt: null });
+      await pushBackup(server());
+      take("b");
+      await pullBackup(server());
+      Accounting.saveInvoice({ ...invoice(), title: "تابلو", total: 500 });
+      editReceipt(receipt().id, { ...paid, amount: 70 });
+      editPayment(own(), stored<any>("workerPayments_w1")[0].id, {
+        amount: 250,
+        note: "",
+        date: "2025-01-03",
+      });
+      if (isKnown) await pushBackup(server());
+      AppTrash.softDeleteInvoice(invoice());
+      AppTrash.softDeletePayment(receipt());
+      AppTrash.softDeleteWorker(own());
+      take("a");
+      const allocations = [{ type: "invoice" as const, refId: "i1", amount: 100 }];
+      savePayment({ ...paid, amount: 100, customerId: "c1", allocations });
+      editReceipt(receipt().id, { ...paid, amount: 50, note: "نقد داد" });
+      AppDB.change("workers", "w1", { note: "برقکار" });
+      for (const name of order) {
+        take(name);
+        await pullBackup(server());
+        await pushBackup(server());
+      }
+      for (const name of ["a", "b"]) {
+        take(name);
+        const { title, total } = invoice();
+        assert.deepEqual([title, total, own().note, accountOf(own()).paid], ["تابلو", 500, "برقکار", 250]);
+        assert.equal(receipt().note, "نقد داد");
+        assert.equal(Accounting.quickCustomerNet(customer("c1") as any), 500 - 100 - 70);
+      }
+    }
   }
 });
 

@@ -23,6 +23,9 @@ const PART = 2;
 /** A part's mark is written in letters that no other mark has, of which each holds 14 bits. */
 const FIRST_LETTER = 0x4e00;
 const LETTERS = 2 ** 14;
+/** Stands before the marks of what a row's parts said earlier, of which the latest are kept. */
+const EARLIER = "··";
+const MOST_EARLIER = 12;
 
 export const rowMark = (id: string): string => fingerprint(id, ID);
 
@@ -42,8 +45,16 @@ export function markOf(key: string, row: unknown, known = ""): string {
   const content = contentMark(row);
   if (isWhole(key) || !isRecord(row)) return content;
   if (known.length > CONTENT && known.startsWith(content)) return known;
-  return content + [...new Set(marksWithin({ kind: key, way: "" }, withStandIns(row)))].join("");
+  const parts = new Set(marksWithin({ kind: key, way: "" }, withStandIns(row)));
+  const earlier = partMarks(withEarlier(known)).filter((part) => !parts.has(part));
+  const left = earlier.length ? [EARLIER, ...earlier.slice(0, MOST_EARLIER)] : [];
+  return content + [...parts, ...left].join("");
 }
+
+const partMarks = (mark: string): string[] =>
+  Array.from({ length: Math.ceil((mark.length - CONTENT) / PART) }, (_, i) =>
+    mark.slice(CONTENT + i * PART, CONTENT + (i + 1) * PART),
+  );
 
 export const marksOf = (key: string, rows: Rows, known?: Exchanged): Marks =>
   new Map([...rows].map(([id, row]) => [rowMark(id), markOf(key, row, known?.get(id))]));
@@ -86,11 +97,13 @@ export const within = ({ kind, way }: Place, field: string): Place => ({
 });
 export const rowWithin = ({ kind, way }: Place, key: string): Place => ({ kind, way: `${way}:${key}` });
 
+/** The mark with which a part also counts as known where it says what it said earlier. */
+export const withEarlier = (mark = ""): string => mark.replace(EARLIER, "");
+
 /** Null where nothing is known of the row's parts. */
 export function partsIn(mark: string | undefined): IsKnown | null {
   if (!mark || mark.length <= CONTENT) return null;
-  const known = new Set<string>();
-  for (let at = CONTENT; at < mark.length; at += PART) known.add(mark.slice(at, at + PART));
+  const known = new Set(partMarks(mark.split(EARLIER, 1)[0]!));
   return (at, value) => marksWithin(at, value).every((one) => known.has(one));
 }
 

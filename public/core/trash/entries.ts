@@ -26,6 +26,8 @@ export interface TrashPayload {
   key?: "categories" | "userCategories";
   folders?: CatalogFolder[];
   items?: TrashedItem[];
+  /** What the other phones may have of the record, by its parts. */
+  known?: string;
   /** What the deletion changed beside the record. */
   changes?: Changes;
   [field: string]: unknown;
@@ -48,6 +50,17 @@ export interface TrashEntry {
   deletedAt: number;
   expiresAt: number;
 }
+
+/** Where the records of these entries are kept otherwise. */
+export const RECORD_KEYS = {
+  worker: "workers",
+  customer: "customers",
+  invoice: "savedInvoices",
+  job: "jobs",
+  payment: "payments",
+} as const;
+
+export type TrashedKey = (typeof RECORD_KEYS)[keyof typeof RECORD_KEYS];
 
 export const TTL_MS = 86_400_000;
 /** Where the trash keeps a worker's own records, and what their keys begin with. */

@@ -17,6 +17,7 @@ import {
 } from "./changes.ts";
 import { get, isReadable, stored, type TrashEntry, type TrashPayload, WORKER_KEYS } from "./entries.ts";
 import { reviveRows } from "./ledger-rows.ts";
+import { takeNewer } from "./newer.ts";
 
 type WithId = { id?: unknown };
 
@@ -113,6 +114,7 @@ const isBack = ({ payload }: TrashEntry): boolean =>
 function putBack(entry: TrashEntry): boolean {
   const { type, refId, payload } = entry;
   const { worker, customer, invoice, job, payment } = payload ?? {};
+  if (!takeNewer(payload ?? {}, isThere)) return false;
   if ((customer || payment) && isBack(entry)) return true;
   switch (type) {
     case "worker":

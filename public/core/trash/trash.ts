@@ -1,9 +1,11 @@
 import { idText, newId } from "../../common/ids.ts";
 import { clone } from "../../common/json.ts";
+import { own } from "../../common/own.ts";
 import { publish } from "../../common/publish.ts";
 import type { CatalogFolder, Customer, Invoice, Job, Payment, Worker } from "../../common/records.ts";
 import { spaceKey } from "../catalogue/spaces.ts";
 import { AppDB } from "../db.ts";
+import { lastMark } from "../exchange/trashed.ts";
 import { Accounting } from "../ledger/accounting.ts";
 import { type Changes, changesOf } from "./changes.ts";
 import {
@@ -13,6 +15,7 @@ import {
   hoursLeft,
   isLive,
   purgeExpired,
+  RECORD_KEYS,
   stored,
   type TrashEntry,
   type TrashedItem,
@@ -79,13 +82,14 @@ function moveToTrash(
   remove?: (() => void) | (() => Changes),
 ): TrashEntry | null {
   const now = Date.now();
+  const key = own(RECORD_KEYS, type);
   const entry: TrashEntry = {
     id: newId("tr", (id) => !!get(id)),
     type,
     refId,
     label,
     // taken before the removal changes the record
-    payload: clone(payload),
+    payload: clone({ ...payload, known: key && lastMark(key, refId) }),
     deletedAt: now,
     expiresAt: now + TTL_MS,
   };
