@@ -9,10 +9,13 @@ import { changeSettings, loadSettings } from "../../public/core/invoices/setting
 import { Accounting } from "../../public/core/ledger/accounting.ts";
 import { hasUnsent, pullBackup, pushBackup } from "../../public/core/online/backup.ts";
 import { editPayment as editReceipt, savePayment } from "../../public/core/receipts.ts";
+import { enterWorkshop } from "../../public/core/social/team-exchange.ts";
 import { AppTrash } from "../../public/core/trash/trash.ts";
 import { accountOf } from "../../public/core/workers/account.ts";
 import { editPayment, payWorker, removeMoney } from "../../public/core/workers/payments.ts";
 import { buildPayload, checkBackup, restoreBackup } from "../../public/media/full-backup.ts";
+import { type MediaRecord, PelmaroMedia } from "../../public/media/media-store.ts";
+import { bringOwnBack, keepOwn } from "../../public/social/former-state.ts";
 import { seed as fill, phone as store, stored } from "../store.ts";
 import { type Pack, startPack, tokenFor } from "./server.ts";
 
@@ -301,6 +304,52 @@ test("another user on the phone sends nothing of the first one's, who finds his 
   await pushBackup(own);
   assert.deepEqual(own.sent.at(-1)!.customers, [customer("c1"), customer("unsent")]);
   assert.deepEqual(ids("customers"), ["c1", "unsent", "theirs"]);
+});
+
+test("a workshop that one user of a phone enters and leaves deletes and reverts nothing in another's slot", async (t) => {
+  const kept = new Map<string, MediaRecord>();
+  t.mock.method(PelmaroMedia, "put", async (blob: Blob) => {
+    const record = { id: `m${kept.size}`, size: 1, mime: "", blob };
+    kept.set(record.id, record);
+    return record;
+  });
+  t.mock.method(PelmaroMedia, "get", async (id: string) => kept.get(id) ?? null);
+  t.mock.method(PelmaroMedia, "remove", async () => true);
+  const workshop = {
+    pull: async () => ({ collections: { customers: [customer("of the workshop")] }, serverTime: "2025" }),
+    send: async () => {},
+  };
+  const ali = { sub: "member" };
+  const exchange = async () => {
+    await pullBackup(server());
+    await pushBackup(server());
+  };
+  const inSlot = async () => {
+    const { collections } = await server().pull({ since: "", officialSince: "" });
+    return (collections.customers as Customer[]).map(({ id, notes }) => [id, notes].join(" ").trim()).sort();
+  };
+  take("shared", { customers: [customer("c1"), customer("c2")], ledgerVersion: 4 });
+  await exchange();
+
+  signIn(ali);
+  await exchange();
+  await enterWorkshop("t", workshop, keepOwn);
+  await exchange();
+  signIn(user);
+  await exchange();
+  assert.deepEqual(await inSlot(), ["c1", "c2"]);
+  AppDB.change("customers", "c1", { notes: "زنگ دوم" });
+  AppDB.append("customers", customer("c3"));
+  await exchange();
+
+  signIn(ali);
+  await exchange();
+  await bringOwnBack(true, assert.fail);
+  await exchange();
+  signIn(user);
+  await exchange();
+  assert.deepEqual(await inSlot(), ["c1 زنگ دوم", "c2", "c3"]);
+  assert.deepEqual(new Set(ids("customers")), new Set(["c1", "c2", "c3"]));
 });
 
 test("what a workshop has of the books comes and goes with them, else the next visit would delete them there", async () => {

@@ -3,11 +3,12 @@ import { fingerprint } from "../../common/fingerprint.ts";
 import { idText } from "../../common/ids.ts";
 import { isObject, type Json } from "../../common/json.ts";
 import { own } from "../../common/own.ts";
+import { COLLECTIONS } from "../../common/team-collections.ts";
 import { AppDB } from "../db.ts";
-import { contentMark, type Marks, marksText, readMarks, rowMark } from "../exchange/marks.ts";
+import { contentMark, type Marks, marksOf, marksText, readMarks, rowMark } from "../exchange/marks.ts";
 import { type Form, type Rows, rowsOf } from "../exchange/rows.ts";
 import { withRecords } from "../exchange/worker-records.ts";
-import { isPutAside } from "../social/guest.ts";
+import { GUEST, isPutAside } from "../social/guest.ts";
 import { ownPrint } from "../social/team-state.ts";
 import type { StoredValues } from "../stored-keys.ts";
 import { ALL_WORKER_KEYS } from "../trash/entries.ts";
@@ -39,6 +40,8 @@ export interface Exchange {
   keys: Partial<Record<Key, ExchangedKey>>;
   /** The fingerprint of what the slot says of the user's workshop; absent where the server keeps no such thing. */
   team?: string;
+  /** Where his own books lie while a workshop's had taken their place on the phone, whoever had entered it. */
+  aside?: string;
 }
 
 export const NOTHING: ExchangedKey = { rows: "", apart: "", same: "" };
@@ -51,6 +54,7 @@ declare module "../stored-keys.ts" {
 }
 
 const STATE = "pelmaro_online_exchange";
+const BOOKS: readonly string[] = COLLECTIONS;
 const FORMS: Partial<Record<Key, Form>> = {
   myProfile: "record",
   appChatMessages: "lists",
@@ -68,7 +72,14 @@ function stored(): StoredValues[typeof STATE] {
 export const exchangeOf = (user: string): Exchange | undefined => own(stored().users, user);
 
 export const saveExchange = (user: string, exchange: Exchange): boolean =>
-  AppDB.putAny(STATE, { user, users: { ...stored().users, [user]: exchange } }, { refused: "" });
+  AppDB.putAny(
+    STATE,
+    { user, users: { ...stored().users, [user]: { ...exchange, aside: booksAside() } } },
+    { refused: "" },
+  );
+
+/** Differs whenever a workshop's books have taken the place of others, or given it back. */
+const booksAside = (): string | undefined => AppDB.get(GUEST)?.copy;
 
 /** What the slot and the phone exchange now. */
 export const exchangedKeys = (): BackupKey[] => BACKUP_KEYS.filter((key) => !isPutAside(key));
@@ -83,7 +94,7 @@ export function withExchanged(user: string, back: Exchange["keys"]): string {
   const exchange = exchangeOf(user) ?? { at: null, officialAt: null, keys: {} };
   const missed = Object.entries(back).map(([key, known]) => [key, { ...NOTHING, ...known, missed: true }]);
   const keys = { ...exchange.keys, ...Object.fromEntries(missed) };
-  return JSON.stringify({ user: last, users: { ...users, [user]: { ...exchange, keys } } });
+  return JSON.stringify({ user: last, users: { ...users, [user]: { ...exchange, keys, aside: undefined } } });
 }
 
 /** The stored text of a key with its fingerprint, which is worked out once for each text. */
@@ -159,6 +170,7 @@ export function claimPhone(user: string): void {
   const lasts = own(users, last)?.keys ?? {};
   const before = own(users, user);
   const keys: Exchange["keys"] = {};
+  const hasOtherBooks = before?.aside !== booksAside();
   for (const key of BACKUP_KEYS) {
     if (formOf(key) === "record") continue;
     const others = readMarks(lasts[key]?.apart ?? "");
@@ -173,6 +185,12 @@ export function claimPhone(user: string): void {
       if (isForeign) apart.set(name, formOf(key) === "single" ? content : ALWAYS);
     }
     keys[key] = { rows: "", ...known, same: "", apart: marksText(apart) };
+    // what the workshop's took away, or an older copy brought back, this user has neither deleted nor changed
+    if (known && hasOtherBooks && BOOKS.includes(key) && !isPutAside(key)) {
+      const last = readMarks(known.rows);
+      const left = [...(presentRows(key, known.withRecords) ?? [])].filter(([id]) => last.has(rowMark(id)));
+      Object.assign(keys[key], { rows: marksText(marksOf(key, new Map(left))), missed: true });
+    }
     // his own are in his slot, and come in the place of the other's
     if (known && formOf(key) === "single" && apart.size) keys[key].lost = -1;
   }
