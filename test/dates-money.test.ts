@@ -16,6 +16,7 @@ import {
   formatNumber,
   groupExact,
   parseNumber,
+  readCount,
   readNumber,
   wholeDigits,
 } from "../public/common/money.ts";
@@ -67,15 +68,20 @@ test("numbers and days in words are written as the platform writes them", () => 
 });
 
 test("counts and prices as a Persian keyboard types them", () => {
-  for (const [typed, number] of [
+  for (const [typed, count, price = count] of [
     ["۲٫۵", 2.5],
     ["٢.٥", 2.5],
     ["۲/۵", 2.5],
     ["۱٬۲۰۰٫۵", 1200.5],
     ["1,200", 1200],
     ["متر", 0],
+    // a comma with less than three digits behind it is a decimal point, but not in a sum of money
+    ["2,5", 2.5, 25],
+    ["۲،۵", 2.5, 25],
+    ["1,200,75 متر", 1200.75, 120075],
+    ["0,125", 0.125, 125],
   ] as const) {
-    assert.equal(readNumber(typed), number, typed);
+    assert.deepEqual([readCount(typed), readNumber(typed)], [count, price], typed);
   }
   assert.equal(groupExact("۱۲۳۴۵۶۷٫۵"), "1,234,567.5");
   assert.deepEqual(["700,000.00", "700000٫5", "700.000"].map(wholeDigits), ["700000", "700000", "700000"]);

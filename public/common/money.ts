@@ -38,9 +38,15 @@ export const wholeDigits = (text: string): string =>
 /** As `latinDigits`, for a single number: "۲٫۵", and "۲/۵" as it is written by hand, is 2.5. */
 export const latinNumber = (text: string): string => latinDigits(text).replace(/[٫/]/g, ".");
 
-/** A typed count, price or percent: digits of any kind, a decimal point; 0 when it cannot be read. */
+/** A typed price: digits of any kind, a decimal point; 0 when it cannot be read. */
 export function readNumber(value: unknown): number {
   return Number(latinNumber(String(value ?? "")).replace(/[^0-9.-]/g, "")) || 0;
+}
+
+/** A typed count, length or percent. A comma that can't stand between thousands is its decimal point: "2,5", "0,125". */
+export function readCount(typed: string): number {
+  const text = latinNumber(typed);
+  return readNumber(text.includes(".") ? text : text.replace(/^0[,،٬]|[,،٬](?=\d{1,2}\D*$)/, "."));
 }
 
 /** Groups a typed price by three and keeps its fraction. */

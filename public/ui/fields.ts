@@ -8,6 +8,7 @@ import {
   latinDigits,
   latinNumber,
   parseNumber,
+  readCount,
   readNumber,
   shownAmount,
   wholeDigits,
@@ -155,7 +156,7 @@ export const numberField = <S extends object>(
 ): TemplateResult =>
   numeric(label, state, key, look, {
     keyboard: "decimal",
-    read: readNumber,
+    read: readCount,
     show: String,
     group: latinNumber,
   });

@@ -15,7 +15,7 @@ test("what is written in the settings is stored at once: any digits, the seller'
   };
   await write("nextNum", "۲۰۵۰ جدید");
   await page.click("#swTax");
-  await write("taxPercent", "۹٫۵");
+  await write("taxPercent", "۹،۵");
   await page.click("#swRound");
   await write("roundAmount", "۱٬۵۰۰");
   await write("payCard", "6037 9911");

@@ -1,5 +1,5 @@
 import { html } from "lit-html";
-import { latinDigits, readNumber } from "../../common/money.ts";
+import { latinDigits, readCount, readNumber } from "../../common/money.ts";
 import type { InvoiceSettings } from "../../core/invoices/settings.ts";
 import { cancelButton, formSheet } from "../../ui/drawn-sheet.ts";
 import { field } from "../../ui/fields.ts";
@@ -47,7 +47,7 @@ function confirmEditSheet(): void {
 
 const whole = (text: string) => Number.parseInt(latinDigits(text), 10) || 0;
 /** A number that the text begins with: what follows is a remark, such as "12 (new)". */
-const leading = (text: string) => readNumber(/^[\d۰-۹٠-٩.,٫٬/]*/.exec(text)?.[0]);
+const leading = (text: string) => /^[\d۰-۹٠-٩.,،٫٬/]*/.exec(text)![0];
 
 interface Field {
   title: string;
@@ -63,8 +63,8 @@ const text = (title: string, keyboard: Edit["keyboard"] = "text"): Field => ({
 
 export const FIELDS = {
   nextNum: { title: "شماره بعدی فاکتور", keyboard: "numeric", read: (typed) => whole(typed) || 1001 },
-  taxPercent: { title: "درصد مالیات", keyboard: "decimal", read: leading },
-  roundAmount: { title: "کسر رند", keyboard: "numeric", read: leading },
+  taxPercent: { title: "درصد مالیات", keyboard: "decimal", read: (typed) => readCount(leading(typed)) },
+  roundAmount: { title: "کسر رند", keyboard: "numeric", read: (typed) => readNumber(leading(typed)) },
   payName: text("نام صاحب حساب"),
   payCard: text("شماره کارت", "numeric"),
   payIban: text("شماره حساب / شبا"),
