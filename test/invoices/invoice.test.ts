@@ -132,10 +132,10 @@ test("after a change the rest of the record still counts: discount, tax, roundin
   const form = invoiceForm(classic);
   const before = formTotals(form, {}, classic);
   form.items.push(line(1, 10_000));
-  const { subtotal, tax, roundCut } = formTotals(form, {}, classic);
+  const { subtotal, tax, total } = formTotals(form, rules, classic);
   assert.equal(subtotal, before.subtotal + 10_000);
   assert.equal(tax, before.tax + 900);
-  assert.equal(roundCut, before.roundCut);
+  assert.equal(total, 152_000);
   assert.equal(sum(linesOf(classic)), classic.subtotal);
 
   const edited = classicForm(modern);
@@ -144,7 +144,13 @@ test("after a change the rest of the record still counts: discount, tax, roundin
 });
 const sum = (lines: InvoiceLine[]) => lines.reduce((all, { count, price }) => all + count * price, 0);
 
-test("the settings round a new invoice; a saved one has the deduction that it was saved with", () => {
+const oneLine = (price: number): Partial<ClassicForm> => ({
+  currency: "تومان",
+  globalDiscOn: false,
+  items: [{ name: "سیم", qty: 1, unit: "متر", price, disc: 0, discMode: "fixed", suggestPrice: 0 }],
+});
+
+test("the settings round a new invoice; a saved one is rounded as it was, or not at all", () => {
   const settings = { roundEnabled: true, roundAmount: 5000, currency: "تومان" };
   const form = (price: number, currency = "تومان") => ({
     ...invoiceForm({ id: "" }),
@@ -158,6 +164,10 @@ test("the settings round a new invoice; a saved one has the deduction that it wa
     sheet.items[0]!.price = price;
     return classicRecord(stored.id, sheet, now, stored);
   };
+  const inModern = (price: number, stored: Invoice) =>
+    invoiceRecord(stored.id, { ...invoiceForm(stored), items: [line(1, price)] }, settings, stored);
+  const onRoundedSheet = classicRecord("c", { ...sheet, ...oneLine(1_002_000) }, settings);
+  const inBoth = inModern(1_203_000, onRoundedSheet);
   const unrounded = onSheet(1_001_000, onSheet(1_001_000, older, {}), {});
   const cases: [string, Invoice, roundCut: number, total: number][] = [
     ["new", rounded, 5000, 995_000],
@@ -168,6 +178,10 @@ test("the settings round a new invoice; a saved one has the deduction that it wa
     ["saved before, edited on the sheet", onSheet(1_201_000, older), 0, 1_201_000],
     ["rounded, edited on the sheet", onSheet(1_201_000, rounded), 5000, 1_196_000],
     ["a sheet saved before, edited", onSheet(1_202_000, unrounded), 0, 1_202_000],
+    ["a rounded sheet", onRoundedSheet, 2000, 1_000_000],
+    ["a rounded sheet, edited in the modern builder", inBoth, 3000, 1_200_000],
+    ["and there once more", inModern(1_304_000, inBoth), 4000, 1_300_000],
+    ["and on the sheet again", onSheet(1_301_000, inBoth), 1000, 1_300_000],
   ];
   for (const [name, invoice, roundCut, total] of cases) {
     assert.deepEqual([invoice.roundCut, invoice.total], [roundCut, total], name);

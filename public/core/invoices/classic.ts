@@ -4,6 +4,7 @@ import { dateText, isoToJalaliParts, jalaliPartsToIso, todayUtc } from "../../co
 import { readNumber } from "../../common/money.ts";
 import type { Invoice, InvoiceLine, PayStatus } from "../../common/records.ts";
 import {
+  cutAfterChange,
   invoiceDay,
   invoiceDiscount,
   isClassic,
@@ -99,18 +100,11 @@ export function classicTotals(form: ClassicForm, settings: Rules, stored?: Invoi
   const rest = subtotal - discounts - discount;
   const percent = stored ? taxPercentOf(stored) : settings.taxEnabled ? readNumber(settings.taxPercent) : 0;
   const tax = percent > 0 ? Math.round((rest * percent) / 100) : 0;
-  const roundCut = cutFrom(rest + tax, roundingOf(settings, form.currency), stored);
-  return { subtotal, lineDiscount: discounts, discount, tax, roundCut, total: rest + tax - roundCut };
-}
-
-/**
- * This builder rounds down to a whole multiple. A saved invoice that was not rounded stays without a deduction, and one
- * of the modern builder keeps the amount that it deducts.
- */
-function cutFrom(amount: number, step: number, stored?: Invoice | null): number {
-  if (stored && !isClassic(stored)) return Math.min(stored.roundCut ?? 0, amount);
-  const rounded = !stored || !!stored.roundCut || (stored.total ?? 0) % step === 0;
-  return step > 0 && rounded ? amount % step : 0;
+  const amount = rest + tax;
+  const step = roundingOf(settings, form.currency);
+  // down to a whole multiple
+  const roundCut = stored ? cutAfterChange(amount, step, stored) : step && amount % step;
+  return { subtotal, lineDiscount: discounts, discount, tax, roundCut, total: amount - roundCut };
 }
 
 const moneyOf = (form: ClassicForm): string =>

@@ -189,18 +189,29 @@ type TotalRules = Pick<
 
 /**
  * The amounts of a form. While nothing that bears on money differs from the stored invoice, they are that
- * invoice's own, whatever the settings or the other builder's rounding would make of them. The settings round a new
- * invoice alone: a saved one keeps the deduction that it has, or has none.
+ * invoice's own, whatever the settings or the other builder's rounding would make of them.
  */
 export function formTotals(form: InvoiceForm, settings: TotalRules, stored?: Invoice | null): Totals {
   if (stored && stored.total != null && moneyOf(form) === moneyOf(invoiceForm(stored))) {
     return storedTotals(stored);
   }
-  return totalsOf(form.items, {
-    discount: settings.discountEnabled === false ? 0 : form.invDiscount,
-    taxPercent: form.taxPercent,
-    roundCut: stored ? (stored.roundCut ?? 0) : roundingOf(settings, form.currency),
-  });
+  const discount = settings.discountEnabled === false ? 0 : form.invDiscount;
+  const uncut = totalsOf(form.items, { discount, taxPercent: form.taxPercent });
+  const rounding = roundingOf(settings, form.currency);
+  const roundCut = stored ? cutAfterChange(uncut.total, rounding, stored) : Math.min(rounding, uncut.total);
+  return { ...uncut, roundCut, total: uncut.total - roundCut };
+}
+
+/**
+ * The deduction of a saved invoice that is changed, in either builder. The classic one rounds down to a whole multiple:
+ * that is worked out anew. The modern one takes off an amount, which stays. Neither rounds what was saved without.
+ */
+export function cutAfterChange(amount: number, step: number, stored: Invoice): number {
+  const { roundCut: cut = 0, total = 0 } = stored;
+  const isWhole = step > 0 && total % step === 0;
+  if (isClassic(stored)) return step > 0 && (cut || isWhole) ? amount % step : 0;
+  // a classic one that the modern builder has changed since has less than a step taken off
+  return cut && cut < step && isWhole ? amount % step : Math.min(cut, amount);
 }
 
 const moneyOf = ({ items, invDiscount, taxPercent }: InvoiceForm): string =>
