@@ -215,8 +215,10 @@ test("on every paper stand the seller, card and account written on the sheet; th
       assert.match(text, shown, `${template}, ${name}`);
       assert.doesNotMatch(text, hidden, `${template}, ${name}`);
     }
-    const phoneOf = (invoice: Invoice) => print(invoice, { ...now, template }).includes("021");
-    assert.equal(phoneOf(sheet), phoneOf(bill), template);
+    const phoneOf = (sellerPhone?: string) =>
+      /021|026/.exec(print({ ...sheet, sellerPhone }, { ...now, template }))?.[0];
+    const written = phoneOf() && "026";
+    assert.deepEqual([phoneOf(""), phoneOf("026")], [phoneOf(), written], template);
   }
 });
 

@@ -109,10 +109,15 @@ test("a rial invoice of either builder is worth a tenth everywhere outside its o
   const records = {
     modern: invoiceRecord("inv_1", { ...invoiceForm(bill(party)), dueDays: 0 }, {}),
     classic: classicRecord("inv_1", classicForm(bill(party)), settings),
+    "as an Arabic keyboard types it": invoiceRecord(
+      "inv_1",
+      invoiceForm(bill({ ...party, currency: "ريال" })),
+      {},
+    ),
     "a word of the user's own": invoiceRecord("inv_1", invoiceForm(bill({ ...party, currency: "واحد" })), {}),
   };
   for (const [builder, record] of Object.entries(records)) {
-    const isRial = record.currency === "ریال";
+    const isRial = record.currency !== "واحد";
     const worth = isRial ? 2_500_000 : 25_000_000;
     start({
       jobs: [{ id: "j", customerId: "reza", title: "سیم کشی", amount: 1_000_000 }],

@@ -39,7 +39,7 @@ test("a long invoice lies on sheets: each row once, the sums on the last, printe
   }));
   for (const template of ["simple", "official", "a5_card"]) {
     const { page, context } = await start("invoice_view", [bill("7", { items, total: 80_000 })], {
-      store: { viewInvoiceId: "7", invoiceSettings: { template } },
+      store: { viewInvoiceId: "7", invoiceSettings: { template, payInfo: "کارت: 6037" } },
     });
     const rows = await page
       .locator(".a4-page .inv-items :is(tbody:first-of-type td:nth-child(2), .inv-block > b)")
@@ -50,7 +50,7 @@ test("a long invoice lies on sheets: each row once, the sums on the last, printe
     );
     const sheets = page.locator(".a4-page");
     const count = await sheets.count();
-    assert.equal(await page.getByText("قابل پرداخت").count(), 1);
+    for (const once of ["قابل پرداخت", "6037"]) assert.equal(await page.getByText(once).count(), 1, once);
     assert.match((await sheets.last().textContent())!, new RegExp(`قابل پرداخت.*${count} / ${count}`, "s"));
 
     await page.evaluate("AndroidShare.printHtml = (name, html) => { window.printed = [name, html]; }");

@@ -245,6 +245,7 @@ test("a post is seen by whom it is for, and its remarks with it", async () => {
   const pack = await start();
   const [author, friend, stranger] = [reza, sara, { sub: "u3" }].map((who) => pack.as(who));
   const { publicId } = (await friend!.post("social/register")).body;
+  await stranger!.post("social/register");
   const add = async (post: object) => (await author!.post("feed/posts", post)).body.post;
   const open = await add({ text: "open" });
   const shared = await add({ text: "shared", visibility: "private", privateUsers: [publicId.toLowerCase()] });

@@ -306,12 +306,15 @@ test("a worker who comes back has in his lists all that the ledger holds, also w
   const paid = (id: string, extra: object = {}) =>
     row(`led_${id}`, { type: "wage", workerId: "w1", paymentId: id, ...extra });
   const own = { id: "p1", amount: 10, date: "2025-06-01", ledgerId: "led_p1", receipt: "data:," };
-  seed({ workers: [worker], ledger: [paid("p1", { amount: 10 })], workerPayments_w1: [own] });
+  const removed = { id: "p0", amount: 3, date: "2025-06-01", ledgerId: "led_p0" };
+  const ledger = [paid("p1", { amount: 10 }), paid("p0", { amount: 3 })];
+  seed({ workers: [worker], ledger, workerPayments_w1: [own, removed] });
   const entry = AppTrash.softDeleteWorker(worker)!;
-  // the other phone has deleted him too: with a payment and a bonus that this one has never seen
+  // the other phone has deleted him too: with a payment and a bonus that this one has never seen, and without another
   const away = { voided: true, voidReason: "worker_deleted" };
   AppDB.setSync("ledger", [
-    ...AppDB.list("ledger"),
+    ...AppDB.list("ledger").filter(({ id }) => id !== "led_p0"),
+    paid("p0", { amount: 3, voided: true }),
     paid("p2", { amount: 20, ...away }),
     paid("b1", { amount: 5, type: "worker_bonus", ...away }),
     paid("taken back", { amount: 7, voided: true }),

@@ -46,10 +46,10 @@ const byTheHour = (otHourlyRate: number) => ({ otMode: "hourly", otHourlyRate })
 const CASES: Case[] = [
   { name: "nothing worked", pay: {}, days: [], wages: [0, 0, 0, 0] },
   {
-    name: "by the day: a half and a short day, which the report takes for a whole one",
+    name: "by the day: a half and a short day, which the report takes for a whole one; overtime money as typed",
     pay: { wage: 1_000_000 },
-    days: [full, half, hours(4)],
-    wages: [2_000_000, 2_000_000, 2_000_000, 2_500_000],
+    days: [{ ...full, otAmount: 50_000 }, half, hours(4)],
+    wages: [2_050_000, 2_050_000, 2_050_000, 2_550_000],
   },
   {
     name: "four hours beyond three days are half a day",
