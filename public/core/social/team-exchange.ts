@@ -305,7 +305,8 @@ async function sendChanges(teamId: string, server: TeamServer): Promise<{ count:
         continue;
       }
       count++;
-      if (row) marks.get(collection)!.set(id, markOf(collection, row));
+      const last = lastOf(state.marks[collection])?.get(id);
+      if (row) marks.get(collection)!.set(id, markOf(collection, row, last));
       else marks.get(collection)!.delete(id);
     }
   } finally {
