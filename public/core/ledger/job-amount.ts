@@ -2,7 +2,7 @@ import { invoiceWorth } from "../../common/currency.ts";
 import { isRealCustomer } from "../../common/ids.ts";
 import type { Invoice, InvoicePart, Job } from "../../common/records.ts";
 import { findInvoice, findInvoicesForJob, findJob, invoicesUnderJob, linkedJobId } from "./documents.ts";
-import { amountIn, fieldsOf, type JobAmount, valueOf } from "./job-price.ts";
+import { amountIn, fieldsOf, type JobAmount, worthOf } from "./job-price.ts";
 import type { LinkChoice } from "./links.ts";
 import { handOver } from "./party.ts";
 import { touchRecord } from "./store.ts";
@@ -69,14 +69,14 @@ export function amountWith(
   const { sum: before, parts } = choice && choice !== "keep" ? begun(job) : amountOfJob(job);
   const former = parts.find(({ id }) => id === invoice.id);
   const others = parts.filter((part) => part !== former);
-  const without = (before ?? 0) - valueOf(former);
+  const without = (before ?? 0) - worthOf(former);
   const replaced =
     choice === "add" ? undefined : (former?.replaced ?? (choice === "replace" ? without : undefined));
   const part: InvoicePart = { id: invoice.id, total: invoiceWorth(invoice) };
   if (replaced !== undefined) part.replaced = replaced;
   const isOut = choice === "keep";
   return {
-    sum: before === undefined ? undefined : without + (isOut ? 0 : valueOf(part)),
+    sum: before === undefined ? undefined : without + (isOut ? 0 : worthOf(part)),
     parts: isOut ? others : [...others, part],
   };
 }

@@ -18,7 +18,7 @@ export function amountIn({ amount, shortfall, contractPrice, invoiceParts = [] }
   return { sum: amount || (isReckoned ? 0 - shortfall : undefined), parts: invoiceParts };
 }
 
-export const valueOf = (part?: InvoicePart): number => (part ? part.total - (part.replaced ?? 0) : 0);
+export const worthOf = (part?: InvoicePart): number => (part ? part.total - (part.replaced ?? 0) : 0);
 
 /** The job's fields with this amount. */
 export function fieldsOf({ sum, parts }: JobAmount): Pick<Job, "amount" | "shortfall" | "invoiceParts"> {
@@ -36,12 +36,12 @@ export function withPrice(job: Job): Json {
   const { sum: amount, parts } = amountIn(job);
   if (amount === undefined) return parts.length ? { ...job, amount: null } : { ...job };
   const { shortfall: _, ...rest } = job;
-  return { ...rest, amount: amount - sum(parts, valueOf) };
+  return { ...rest, amount: amount - sum(parts, worthOf) };
 }
 
 export function withAmount(joined: Json): Json {
   const { amount: price, invoiceParts: parts = [] } = joined as Partial<Job>;
   if (price === null) return { ...joined, amount: 0 };
   if (!parts.length && !(price! < 0)) return joined;
-  return { ...joined, ...fieldsOf({ sum: (price ?? 0) + sum(parts, valueOf), parts }) };
+  return { ...joined, ...fieldsOf({ sum: (price ?? 0) + sum(parts, worthOf), parts }) };
 }
