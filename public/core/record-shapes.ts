@@ -428,7 +428,7 @@ export const SHAPES: {
     },
   },
   chatUnsent: { fields: { id: "text", thread: "text", to: "text", kind: "text" } },
-  pelmaro_team_former: { fields: { mediaId: "text", at: "text", user: "text" } },
+  pelmaro_team_former: { fields: { mediaId: "text", at: "text", user: "text", teamId: "text" } },
   categories: CATALOGUE,
   userCategories: CATALOGUE,
   portfolio: {

@@ -488,7 +488,7 @@ function workshop(user = ""): Pair {
     },
     exchange: () =>
       user === "u_b" && !hasExchanged(team)
-        ? enterWorkshop(team, server, async () => ({ user, copy: "" }))
+        ? enterWorkshop(team, server, async () => () => AppDB.put("pelmaro_team_guest", { user, copy: "" }))
         : exchange(team, server),
   };
 }

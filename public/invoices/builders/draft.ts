@@ -38,7 +38,7 @@ interface Draft {
 }
 
 declare module "../../core/stored-keys.ts" {
-  interface StoredValues {
+  interface BookValues {
     invoiceDraft: Draft;
     invoiceEditDrafts: EditDrafts;
   }
