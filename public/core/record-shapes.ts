@@ -80,6 +80,7 @@ const LINES: Shape<InvoiceLine> = {
     discMode: "text",
     note: "text",
     total: "number",
+    ofJob: "text",
   },
 };
 

@@ -255,15 +255,19 @@ export function proposeJobAmountIncrease(jobId: unknown, pending?: PendingInvoic
     amountIfReplace: share?.replaces ? without - share.replaced + invTotal : invTotal,
     amountIfKeep: share?.isWithin ? without : current,
     proposed:
-      pending?.jobAmountMode === "replace" || (share === null && billsJob(pending, job)) ? "replace" : "add",
+      share?.replaces || (pending?.jobAmountMode !== "add" && billsJob(pending, job)) ? "replace" : "add",
   };
 }
 
-/** The invoice was written for the job's own amount: added to it, the same work would be owed twice. */
+/**
+ * The invoice was written for the job's own amount: added to it, the same work would be owed twice. Who writes such a
+ * line himself names and prices it as the job.
+ */
 const billsJob = (invoice?: PendingInvoice | null, job?: Job | null): boolean =>
   !!job?.amount &&
   !!invoice?.items?.some(
-    (line) => converted(line.price, invoice.currency) === job.amount && line.name === job.title,
+    ({ ofJob, price, name }) =>
+      ofJob === job.id || (converted(price, invoice.currency) === job.amount && name === job.title),
   );
 
 export function applyJobAmountFromInvoice(
