@@ -1,6 +1,6 @@
 import { bitsOf, fingerprint } from "../../common/fingerprint.ts";
 import { withStandIns } from "../given-up.ts";
-import { isRecord, isWhole, keyedRows, partsOf } from "./parts.ts";
+import { apart, isRecord, isWhole, keyedRows, partsOf } from "./parts.ts";
 import type { Rows } from "./rows.ts";
 
 /**
@@ -42,7 +42,7 @@ export function markOf(key: string, row: unknown, known = ""): string {
   const content = contentMark(row);
   if (isWhole(key) || !isRecord(row)) return content;
   if (known.length > CONTENT && known.startsWith(content)) return known;
-  return content + [...new Set(marksWithin({ kind: key, way: "" }, withStandIns(row)))].join("");
+  return content + [...new Set(marksWithin({ kind: key, way: "" }, apart(key, withStandIns(row))))].join("");
 }
 
 export const marksOf = (key: string, rows: Rows, known?: Exchanged): Marks =>
