@@ -135,6 +135,8 @@ export interface InvoiceLine {
   showNote?: boolean;
   /** The amount after its discount, as the classic builder and the quick invoice write it. */
   total?: number;
+  /** The job whose own amount it bills: the invoice was begun with it. */
+  ofJob?: string;
 }
 
 /** How an invoice bears on its job's amount; the ledger sets these together. */
@@ -480,6 +482,8 @@ export interface InvoiceDraftRow {
   note?: string;
   /** Of its price and discount; missing for toman. */
   currency?: string;
+  /** As on the invoice's line. */
+  ofJob?: string;
   fromWage?: boolean;
   itemId?: string | null;
 }

@@ -80,6 +80,7 @@ const LINES: Shape<InvoiceLine> = {
     discMode: "text",
     note: "text",
     total: "number",
+    ofJob: "text",
   },
 };
 
@@ -428,7 +429,7 @@ export const SHAPES: {
     },
   },
   chatUnsent: { fields: { id: "text", thread: "text", to: "text", kind: "text" } },
-  pelmaro_team_former: { fields: { mediaId: "text", at: "text", user: "text" } },
+  pelmaro_team_former: { fields: { mediaId: "text", at: "text", user: "text", teamId: "text" } },
   categories: CATALOGUE,
   userCategories: CATALOGUE,
   portfolio: {

@@ -6,6 +6,7 @@ import { after } from "node:test";
 import { openTeams } from "../../host/accounts/teams.ts";
 import { LATER_KEYS, SLOT_KEYS } from "../../public/common/backup-keys.ts";
 import type { Json } from "../../public/common/json.ts";
+import { AppDB } from "../../public/core/db.ts";
 import { pullBackup, pushBackup } from "../../public/core/online/backup.ts";
 import { enterWorkshop, exchange } from "../../public/core/social/team-exchange.ts";
 import { hasExchanged } from "../../public/core/social/team-state.ts";
@@ -55,7 +56,7 @@ export function workshop(user = ""): Pair {
     },
     exchange: () =>
       user === "u_b" && !hasExchanged(team)
-        ? enterWorkshop(team, server, async () => ({ user, copy: "" }))
+        ? enterWorkshop(team, server, async () => () => AppDB.put("pelmaro_team_guest", { user, copy: "" }))
         : exchange(team, server),
   };
 }

@@ -219,6 +219,8 @@ export function proposeJobAmountIncrease(jobId: unknown, pending?: PendingInvoic
   const job = findJob(jobId) ?? null;
   const invTotal = pending ? invoiceWorth(pending) : 0;
   const part = job && pending ? partOf(job, pending.id) : undefined;
+  // it took the place of that one's amount, and not of this one's
+  const isAnotherJobs = !part && !!hostOf(findInvoice(pending?.id));
   const current = job?.amount ?? 0;
   const amountIf = (choice: LinkChoice) =>
     job && pending ? Math.max(0, amountWith(job, pending, choice).sum ?? current) : 0;
@@ -236,15 +238,22 @@ export function proposeJobAmountIncrease(jobId: unknown, pending?: PendingInvoic
     amountIfAdd: amountIf("add"),
     amountIfReplace: amountIf("replace"),
     amountIfKeep: amountIf("keep"),
-    proposed: pending?.jobAmountMode === "replace" || (!part && billsJob(pending, job)) ? "replace" : "add",
+    proposed:
+      (pending?.jobAmountMode === "replace" && !isAnotherJobs) || (!part && billsJob(pending, job))
+        ? "replace"
+        : "add",
   };
 }
 
-/** The invoice was written for the job's own amount: added to it, the same work would be owed twice. */
+/**
+ * The invoice was written for the job's own amount: added to it, the same work would be owed twice. Who writes such a
+ * line himself names and prices it as the job.
+ */
 const billsJob = (invoice?: PendingInvoice | null, job?: Job | null): boolean =>
   !!job?.amount &&
   !!invoice?.items?.some(
-    (line) => converted(line.price, invoice.currency) === job.amount && line.name === job.title,
+    ({ ofJob, price, name }) =>
+      ofJob === job.id || (converted(price, invoice.currency) === job.amount && name === job.title),
   );
 
 export function applyJobAmountFromInvoice(
