@@ -1,5 +1,6 @@
 import { invoiceWorth } from "../../common/currency.ts";
 import { isRealCustomer } from "../../common/ids.ts";
+import type { Json } from "../../common/json.ts";
 import type { Invoice, InvoicePart, Job } from "../../common/records.ts";
 import { findInvoice, findInvoicesForJob, findJob, invoicesUnderJob, linkedJobId } from "./documents.ts";
 import { amountIn, fieldsOf, type JobAmount, worthOf } from "./job-price.ts";
@@ -21,7 +22,7 @@ export const isInJobAmount = (invoice: Invoice): boolean =>
 /** The job in whose amount a stored invoice is. */
 export function hostOf(invoice?: Invoice | null): Job | null {
   const job = findJob(linkedJobId(invoice));
-  return job && amountOfJob(job).parts.some(({ id }) => id === invoice!.id) ? job : null;
+  return job && partOf(job, invoice!.id) ? job : null;
 }
 
 export const partOf = (job: Job, id: unknown): InvoicePart | undefined =>
@@ -42,6 +43,12 @@ const formerParts = (job: Job): InvoicePart[] =>
       const part = { id, total: _lastAppliedTotal ?? invoiceWorth(invoice) };
       return jobAmountMode === "replace" ? { ...part, replaced: _replacedAmount } : part;
     });
+
+/** Once the job has noted its parts, these are not needed. */
+export const withoutFormerNotes = (invoice: Invoice): Invoice => {
+  const { _jobAmount, _replacedAmount, leftInJob, ...rest } = invoice as Invoice & Json;
+  return rest as Invoice;
+};
 
 /** A job without an amount is worth what its invoices come to, until one of them gives it an amount. */
 function begun(job: Job): JobAmount & { sum: number } {
@@ -83,7 +90,7 @@ export function amountWith(
 
 export function setAmount(job: Job, amount: JobAmount): void {
   touchRecord("jobs", job);
-  Object.assign(job, fieldsOf(amount));
+  Object.assign(job, fieldsOf(amount), { invoiced: undefined });
 }
 
 /** The invoice leaves the job with all that it has put in. */

@@ -26,6 +26,7 @@ import {
   partOf,
   setAmount,
   takeOut,
+  withoutFormerNotes,
 } from "./job-amount.ts";
 import { handOver } from "./party.ts";
 import { settle } from "./settle.ts";
@@ -96,7 +97,8 @@ export function saveInvoice(invoice: Invoice, choice?: LinkChoice): Invoice | nu
     const former = [before && invoiceOwner(before), findJob(linkedJobId(before))?.customerId];
     const worth = invoiceWorth(invoice);
 
-    const saved: Invoice = { ...invoice, total: Math.round(invoice.total ?? 0), jobId, linkedJobId: jobId };
+    const total = Math.round(invoice.total ?? 0);
+    const saved = withoutFormerNotes({ ...invoice, total, jobId, linkedJobId: jobId });
     if (before && before.customerId !== saved.customerId) delete saved.formerParty;
     const apart = !!job && isAnothers(saved, job);
     // its job may be in the trash, and comes back for the customer it had
