@@ -7,14 +7,18 @@ export function generator(state: number): () => number {
 }
 
 /** Plays a series for each seed, and tells the one that fails. More seeds, or one: `<NAME>_SEEDS=2000`, `<NAME>_SEED=17`. */
-export function playSeeds(name: string, count: number, play: (seed: number, log: string[]) => void): void {
+export async function playSeeds(
+  name: string,
+  count: number,
+  play: (seed: number, log: string[]) => unknown,
+): Promise<void> {
   const only = process.env[`${name}_SEED`];
   const most = Number(process.env[`${name}_SEEDS`] ?? count);
   const seeds = only ? [Number(only)] : Array.from({ length: most }, (_, i) => i + 1);
   for (const number of seeds) {
     const log: string[] = [];
     try {
-      play(number, log);
+      await play(number, log);
     } catch (error) {
       console.error(`seed ${number}\n${log.join("\n")}`);
       throw error;

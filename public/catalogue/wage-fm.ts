@@ -27,7 +27,7 @@ interface PathPart {
 }
 
 declare module "../core/stored-keys.ts" {
-  interface StoredLists {
+  interface UserLists {
     wageTrash: WageTrashEntry;
   }
 }

@@ -90,8 +90,10 @@ export interface Job {
   checklist?: { text: string; done: boolean }[];
   amount?: number;
   contractPrice?: boolean;
-  /** What each invoice has put into the job's amount, beyond what it took the place of; `amount` is what that led to. */
-  invoiced?: { amount: number; parts: Record<string, number> };
+  /** What invoices have put into `amount`; the rest of it is the job's own price. */
+  invoiceParts?: InvoicePart[];
+  /** How far price and parts together are below zero, where `amount` is 0 for that reason. */
+  shortfall?: number;
   status?: JobStatus;
   color?: string | null;
   scheduledAt?: string;
@@ -111,6 +113,14 @@ export interface Job {
   payStatus?: PayStatus;
 }
 
+/** What an invoice has put into its job's amount: its total, less what it took the place of. */
+export interface InvoicePart {
+  /** The invoice's. */
+  id: string;
+  total: number;
+  replaced?: number;
+}
+
 export interface InvoiceLine {
   name: string;
   price: number;
@@ -125,6 +135,8 @@ export interface InvoiceLine {
   showNote?: boolean;
   /** The amount after its discount, as the classic builder and the quick invoice write it. */
   total?: number;
+  /** The job whose own amount it bills: the invoice was begun with it. */
+  ofJob?: string;
 }
 
 /** How an invoice bears on its job's amount; the ledger sets these together. */
@@ -138,12 +150,6 @@ export interface InvoiceLink {
   jobLinkChoice?: "add" | "replace" | "keep";
   mergedWithJob?: boolean;
   _lastAppliedTotal?: number | null;
-  /** The job's amount with the invoice in it: another one was typed since. */
-  _jobAmount?: number;
-  /** What the job's amount was worth without the invoice that took its place. */
-  _replacedAmount?: number;
-  /** An invoice that is charged on its own still stands in this job's amount, as long as that is what it was. */
-  leftInJob?: { jobId: string; jobAmount: number; total: number; replaced: number; replaces?: boolean };
   chargeMode?: string;
 }
 
@@ -476,6 +482,8 @@ export interface InvoiceDraftRow {
   note?: string;
   /** Of its price and discount; missing for toman. */
   currency?: string;
+  /** As on the invoice's line. */
+  ofJob?: string;
   fromWage?: boolean;
   itemId?: string | null;
 }

@@ -1,10 +1,18 @@
 import type { Json } from "../common/json.ts";
 import { publish, published } from "../common/publish.ts";
-import { giveUpAll, isWorthPictures, type Kind, storeTexts, type Texts, type Worth } from "./free-space.ts";
+import { giveUpAll, type Kind, storeTexts, type Texts, type Worth } from "./free-space.ts";
 import { storeSize } from "./others-texts.ts";
 import { closeStep, restoreTexts, safeText, touchKey } from "./safe-copy.ts";
 import { soundRecords } from "./sound-records.ts";
-import type { ListKey, RecordKey, Stored, StoredLists, StoredValues, ValueKey } from "./stored-keys.ts";
+import {
+  isWorthPictures,
+  type ListKey,
+  type RecordKey,
+  type Stored,
+  type StoredLists,
+  type StoredValues,
+  type ValueKey,
+} from "./stored-keys.ts";
 
 /**
  * The one door to the stored records. Each key of the phone's key-value store holds one JSON document; it is

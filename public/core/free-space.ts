@@ -13,26 +13,6 @@ import { type ChatMessage, holdsFile, withoutFile } from "./social/chat-records.
 /** What may be given up for a write: nothing, others' texts alone, or the user's old pictures as well. */
 export type Worth = "nothing" | "others" | "pictures";
 
-/**
- * What pictures are given up for, be it written by whom it may. For every other key others' texts go and no more; a
- * name ending in "_" stands for the keys that begin with it.
- */
-const WORTH_PICTURES = [
-  "customers",
-  "jobs",
-  "savedInvoices",
-  "payments",
-  "ledger",
-  "workers",
-  ...["workerAttendance_", "workerPayments_", "workerBonuses_", "workerPenalties_"],
-  ...["invoice", "invoiceDraft", "nostalgicInvoiceDraft", "invoiceDraftItems", "pendingInvoiceItem"],
-  ...["invoiceEditDrafts", "nostalgicEditDrafts", "unfinishedInvoices"],
-  "appTrash",
-];
-
-export const isWorthPictures = (key: string): boolean =>
-  WORTH_PICTURES.some((name) => (name.endsWith("_") ? key.startsWith(name) : key === name));
-
 /** Texts by key; null for one that is removed. */
 export type Texts = ReadonlyMap<string, string | null>;
 type Values = ReadonlyMap<string, unknown>;

@@ -80,6 +80,7 @@ const LINES: Shape<InvoiceLine> = {
     discMode: "text",
     note: "text",
     total: "number",
+    ofJob: "text",
   },
 };
 
@@ -195,6 +196,8 @@ export const SHAPES: {
       media: MEDIA,
       checklist: { fields: { text: "text" } },
       amount: "amount",
+      invoiceParts: { fields: { id: "text", total: "sum", replaced: "number" } },
+      shortfall: "amount",
       status: "text",
       color: "text",
       scheduledAt: "text",
@@ -251,8 +254,6 @@ export const SHAPES: {
       jobAmountMode: "text",
       jobLinkChoice: "text",
       _lastAppliedTotal: "amount",
-      _replacedAmount: "amount",
-      _jobAmount: "amount",
       chargeMode: "text",
       customerId: "text",
       customerIds: "texts",
@@ -428,7 +429,7 @@ export const SHAPES: {
     },
   },
   chatUnsent: { fields: { id: "text", thread: "text", to: "text", kind: "text" } },
-  pelmaro_team_former: { fields: { mediaId: "text", at: "text", user: "text" } },
+  pelmaro_team_former: { fields: { mediaId: "text", at: "text", user: "text", teamId: "text" } },
   categories: CATALOGUE,
   userCategories: CATALOGUE,
   portfolio: {

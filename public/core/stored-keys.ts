@@ -1,4 +1,5 @@
 import type { Json } from "../common/json.ts";
+import { own } from "../common/own.ts";
 import type {
   AttendanceRecord,
   CatalogFolder,
@@ -33,10 +34,13 @@ import type { TrashEntry } from "./trash/entries.ts";
 /**
  * What is stored under each key. A new key gets its line here first; a key of one screen's own is declared beside that
  * screen (`declare module`). Small texts (`common/texts.ts`) need none.
+ *
+ * Where a key is declared says whose it is. The books' go aside with them while others lie on the phone, as a member's
+ * own do while he works in a workshop; all others stay with the user and his phone.
  */
 
-/** Keys that hold a list of records. */
-export interface StoredLists {
+/** Of the books: keys that hold a list of records. */
+export interface BookLists {
   customers: Customer;
   jobs: Job;
   savedInvoices: Invoice;
@@ -44,13 +48,38 @@ export interface StoredLists {
   ledger: LedgerEntry;
   customerBonuses: CustomerBonus;
   workers: Worker;
+  /** What it holds of the price lists stays with their user (`isOfPriceList`). */
   appTrash: TrashEntry;
-  /** The official price catalogue, and the user's own. */
-  categories: CatalogFolder;
-  userCategories: CatalogFolder;
   /** Lines on their way to the next invoice. */
   invoice: InvoiceDraftRow;
   invoiceDraftItems: InvoiceDraftRow;
+  /** Of the second record layer; the screens keep attendance by worker, and no expenses. */
+  attendance: Json;
+  expenses: Json;
+  /** What each worker worked and was paid, by the worker's id. */
+  [days: `workerAttendance_${string}`]: AttendanceRecord;
+  [payments: `workerPayments_${string}`]: WorkerPayment;
+  [bonuses: `workerBonuses_${string}`]: WorkerPayment;
+  [penalties: `workerPenalties_${string}`]: WorkerPayment;
+  /** Of earlier versions. */
+  [fixed: `workerFixedPay_${string}`]: Json;
+}
+
+/** Of the books: keys that hold one value, which is null until it was stored. */
+export interface BookValues {
+  pendingInvoiceItem: InvoiceDraftRow;
+  ledgerVersion: number | string;
+  /** How long a working day is: wages go by it. */
+  workSettings: WorkSettings;
+  /** The number of the next invoice in a workshop; that of the user's own books stands in his settings. */
+  workshopNextNum: number;
+}
+
+/** The user's and the phone's own: keys that hold a list of records. */
+export interface UserLists {
+  /** The official price catalogue, and the user's own. */
+  categories: CatalogFolder;
+  userCategories: CatalogFolder;
   invoiceTitles: string;
   invoiceUnits: string;
   dashToolboxIds: string;
@@ -69,18 +98,10 @@ export interface StoredLists {
   adminUserInbox: ActivityPack;
   adminActivityFeed: FeedRow;
   savedPosts: string | { id: string };
-  /** Of the second record layer; the screens keep attendance by worker, and no expenses. */
-  attendance: Json;
-  expenses: Json;
-  /** What each worker worked and was paid, by the worker's id. */
-  [days: `workerAttendance_${string}`]: AttendanceRecord;
-  [payments: `workerPayments_${string}`]: WorkerPayment;
-  [bonuses: `workerBonuses_${string}`]: WorkerPayment;
-  [penalties: `workerPenalties_${string}`]: WorkerPayment;
 }
 
-/** Keys that hold one value, which is null until it was stored. */
-export interface StoredValues {
+/** The user's and the phone's own: keys that hold one value. */
+export interface UserValues {
   myProfile: Profile;
   /** People whose pages were opened, by id. */
   communityUsers: Record<string, CommunityUser>;
@@ -93,15 +114,71 @@ export interface StoredValues {
   /** By the key of a catalogue item. */
   itemComments: Record<string, ItemComment[]>;
   priceTips: Record<string, PriceTip[]>;
-  pendingInvoiceItem: InvoiceDraftRow;
-  workSettings: WorkSettings;
   /** By the id of the conversation. */
   appChatMessages: Record<string, ChatMessage[]>;
-  ledgerVersion: number | string;
   pelmaro_perms_asked: number;
   pelmaro_loc_asked: number;
   pelmaro_folders_ok: number;
 }
+
+export type StoredLists = BookLists & UserLists;
+export type StoredValues = BookValues & UserValues;
+
+/** A key's name: of those for each worker what they begin with. */
+type Name<K> = K extends `${infer Start}_${infer Rest}` ? (string extends Rest ? `${Start}_` : K) : K;
+
+/** "written" is what the user's work lies under: old pictures are given up for it. The rest is noted of these books. */
+const OF_BOOKS: Readonly<Record<Name<keyof BookLists | keyof BookValues>, "written" | "noted">> = {
+  customers: "written",
+  jobs: "written",
+  savedInvoices: "written",
+  payments: "written",
+  ledger: "written",
+  ledgerVersion: "written",
+  customerBonuses: "written",
+  workers: "written",
+  workerAttendance_: "written",
+  workerPayments_: "written",
+  workerBonuses_: "written",
+  workerPenalties_: "written",
+  workerFixedPay_: "written",
+  workSettings: "written",
+  attendance: "written",
+  expenses: "written",
+  appTrash: "written",
+  invoice: "written",
+  invoiceDraft: "written",
+  invoiceDraftItems: "written",
+  invoiceEditDrafts: "written",
+  nostalgicInvoiceDraft: "written",
+  nostalgicEditDrafts: "written",
+  pendingInvoiceItem: "written",
+  unfinishedInvoices: "written",
+  workshopNextNum: "noted",
+  pelmaro_sync_queue_v1: "noted",
+  pelmaro_team_exchanged: "noted",
+  pelmaro_team_guest: "noted",
+  pelmaro_team_sync_meta: "noted",
+  pelmaro_unsettled: "noted",
+};
+
+/** Small texts that name a record of the books, or say what became of them. */
+const BOOK_TEXTS = [
+  "viewCustomer",
+  "viewCustomerId",
+  "editCustomerIndex",
+  "viewInvoiceId",
+  "editInvoiceId",
+  "jobPrefillCustomerId",
+  "jobPrefillDate",
+  "invoiceCustomerId",
+  "invoiceCustomerName",
+  "invoiceCustomerAlias",
+  "invoiceJobId",
+  "pelmaro_workshop_refused",
+  "pelmaro_workshop_refused_told",
+] as const;
+export type BookText = (typeof BOOK_TEXTS)[number];
 
 export type ListKey = keyof StoredLists;
 export type ValueKey = keyof StoredValues;
@@ -116,3 +193,14 @@ export type Stored<K extends ListKey | ValueKey> = K extends ListKey
 export type RecordKey = {
   [K in ListKey]: StoredLists[K] extends { id: string } ? K : never;
 }[ListKey];
+
+const ofBooks = (key: string) => {
+  const known: Readonly<Record<string, string>> = OF_BOOKS;
+  return own(known, key) ?? own(known, key.slice(0, key.indexOf("_") + 1));
+};
+
+/** Whether a key goes with the books. */
+export const isOfBooks = (key: string): boolean => !!ofBooks(key) || BOOK_TEXTS.some((text) => text === key);
+
+/** Whether old pictures are given up for what is written under a key, be it written by whom it may. */
+export const isWorthPictures = (key: string): boolean => ofBooks(key) === "written";

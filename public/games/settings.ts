@@ -3,7 +3,7 @@ import { gameValue } from "../core/games/scores.ts";
 import type { Level } from "../core/games/sudoku.ts";
 
 declare module "../core/stored-keys.ts" {
-  interface StoredValues {
+  interface UserValues {
     pelmaroGameSettings: GameSettings;
   }
 }

@@ -129,7 +129,7 @@ function createInvoiceForJob(job: Job): void {
     customerName: customerOf(job)?.name ?? guestName,
     row:
       title && price > 0
-        ? { name: title, count: 1, price, unit: "عدد", discount: 0, note: description ?? "" }
+        ? { name: title, count: 1, price, unit: "عدد", discount: 0, note: description ?? "", ofJob: id }
         : undefined,
   });
 }

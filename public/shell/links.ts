@@ -6,6 +6,7 @@ import { customers, findCustomer } from "../core/customers/customers.ts";
 import { AppDB } from "../core/db.ts";
 import { builderMode, preferredBuilder } from "../core/invoices/builder-choice.ts";
 import { takeUpInvoice } from "../core/invoices/unfinished.ts";
+import type { BookText } from "../core/stored-keys.ts";
 import type { PageName } from "./pages.ts";
 
 /**
@@ -66,12 +67,15 @@ export function replacePage<P extends PageName>(page: P, query?: Query<P>): void
   location.replace(pageAddress(page, query));
 }
 
+/** They name what stands in the price lists, which stay with their user; all others name records of the books. */
+type PriceListText = keyof ReturnType<typeof itemTexts> | "itemViewTab";
+
 /**
  * Leaves texts for the page that opens next. False, and the user has been told, when one does not fit: the page would
  * take up what an earlier hand-off left.
  */
-function handOver(texts: Readonly<Record<string, string>>): boolean {
-  if (Object.entries(texts).every(([key, text]) => setText(key, text))) return true;
+function handOver<K extends BookText | PriceListText>(texts: Readonly<Record<K, string>>): boolean {
+  if (Object.entries<string>(texts).every(([key, text]) => setText(key, text))) return true;
   alert(STORE_FULL);
   return false;
 }

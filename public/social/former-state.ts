@@ -1,11 +1,13 @@
 import { COLLECTIONS } from "../common/team-collections.ts";
 import { AppDB } from "../core/db.ts";
+import { nextInvoiceNumber } from "../core/invoices/numbering.ts";
 import { exchangedOf, withExchanged } from "../core/online/exchanged.ts";
 import { keepsDays } from "../core/only-here.ts";
-import { GUEST, type Guest, guest, SHUT_OUT } from "../core/social/guest.ts";
+import { GUEST, guest, isOfPriceList, SHUT_OUT } from "../core/social/guest.ts";
 import { accountId } from "../core/social/session.ts";
-import { ACTIVE, EXCHANGED, TIMES } from "../core/social/team-state.ts";
-import { WORKER_KEYS } from "../core/trash/entries.ts";
+import { ACTIVE, EXCHANGED } from "../core/social/team-state.ts";
+import { isOfBooks } from "../core/stored-keys.ts";
+import { ALL_WORKER_KEYS, isLive, type TrashEntry } from "../core/trash/entries.ts";
 import { replaceStore, storedKeys, storedText } from "../core/whole-store.ts";
 import { SELF_WORKER_ID } from "../core/workers/self.ts";
 import { hasRecords } from "../core/workers/store.ts";
@@ -22,25 +24,25 @@ export interface FormerState {
   inSlot?: true;
   /** What a member did in a workshop and it never got. */
   ofWorkshop?: true;
+  /** The workshop; it is missing on older ones. */
+  teamId?: string;
 }
 
 declare module "../core/stored-keys.ts" {
-  interface StoredLists {
+  interface UserLists {
     pelmaro_team_former: FormerState;
   }
 }
 
 const FORMER = "pelmaro_team_former";
-const SHARED: readonly string[] = [...COLLECTIONS, "ledgerVersion"];
-/** What says together whose books these are and what has been exchanged of them. */
-const BOOKS: readonly string[] = [...SHARED, "customerBonuses", "pelmaro_unsettled", EXCHANGED, TIMES, GUEST];
+const TRASH = "appTrash";
 /** In a copy: what the backup slot had of these records. It goes among the other users', not under a key of its own. */
 const IN_SLOT = "exchangedWithSlot";
+const QUIET = { refused: "" };
 
 type Texts = Record<string, string | null>;
 
-const isOfWorker = (key: string): boolean =>
-  Object.values(WORKER_KEYS).some((prefix) => key.startsWith(prefix));
+const isOfWorker = (key: string): boolean => ALL_WORKER_KEYS.some((prefix) => key.startsWith(prefix));
 
 const isOwn = ({ user }: FormerState): boolean => !user || user === accountId();
 
@@ -49,14 +51,20 @@ export const formerStates = (): FormerState[] =>
   guest() ? [] : AppDB.list(FORMER).filter((one) => isOwn(one) && !one.inSlot);
 
 /** The key-value store has no room for everything twice: the copy lies in the media database. */
-async function copyOf(kind: Pick<FormerState, "inSlot" | "ofWorkshop">): Promise<FormerState> {
-  const keys = [...BOOKS, ...storedKeys().filter(isOfWorker)];
-  const texts: Texts = Object.fromEntries(keys.map((key) => [key, storedText(key)]));
+async function copyOf(kind: Pick<FormerState, "inSlot" | "ofWorkshop" | "teamId">): Promise<FormerState> {
+  const texts: Texts = Object.fromEntries(
+    storedKeys()
+      .filter(isOfBooks)
+      .map((key) => [key, storedText(key)]),
+  );
+  texts[TRASH] = JSON.stringify(trashOfBooks());
   if (!guest()) texts[IN_SLOT] = JSON.stringify(exchangedOf(accountId(), COLLECTIONS));
   const body = new Blob([JSON.stringify(texts)], { type: "application/json" });
   const { id } = await PelmaroMedia.put(body, { kind: "file", name: "before-workshop.json" });
   return { mediaId: id, at: new Date().toISOString(), user: accountId(), ...kind };
 }
+
+const trashOfBooks = (): TrashEntry[] => AppDB.list(TRASH).filter((one) => !isOfPriceList(one));
 
 /** Whether the phone has records that a workshop's would take the place of. */
 export const hasOwnBooks = (): boolean =>
@@ -64,20 +72,38 @@ export const hasOwnBooks = (): boolean =>
   (COLLECTIONS.some((key) => key !== "workers" && AppDB.list(key).length > 0) ||
     AppDB.list("workers").some(({ id }) => id !== SELF_WORKER_ID || hasRecords(id)));
 
-/** Puts the user's own books aside before a workshop's take their place. */
-export async function keepOwn(): Promise<Guest> {
-  const hasOthers =
-    AppDB.list("customerBonuses").length ||
-    (!keepsDays() && AppDB.list("workers").some(({ id }) => hasRecords(id)));
-  const kept = await copyOf(hasOthers ? {} : { inSlot: true });
+/** Whether the books hold what no server has: tips, an invoice that is not saved yet, what was deleted just now. */
+const hasUnsaved = (): boolean =>
+  AppDB.list("customerBonuses").length > 0 ||
+  AppDB.list("invoice").length > 0 ||
+  (["unfinishedInvoices", "invoiceEditDrafts", "nostalgicEditDrafts"] as const).some(
+    (key) => Object.keys(AppDB.get(key) ?? {}).length > 0,
+  ) ||
+  trashOfBooks().some(isLive);
+
+/** Whether the user's backup slot keeps all of his own books. */
+const isInSlot = (): true | undefined =>
+  hasUnsaved() || (!keepsDays() && AppDB.list("workers").some(({ id }) => hasRecords(id))) ? undefined : true;
+
+/**
+ * Puts the user's own books aside before a workshop's take their place. Answers the step that notes whose books the
+ * phone has from then on: until it has run he has his own there, and the copy is not offered to him.
+ */
+export async function keepOwn(): Promise<() => boolean> {
+  const inSlot = isInSlot();
+  const kept = await copyOf({ inSlot: true });
   const old = AppDB.list(FORMER);
   const isNeeded = (one: FormerState) => !isOwn(one) || !one.inSlot;
-  if (!AppDB.put(FORMER, [kept, ...old.filter(isNeeded)], { refused: "" })) {
+  if (!AppDB.put(FORMER, [kept, ...old.filter(isNeeded)], QUIET)) {
     await PelmaroMedia.remove(kept.mediaId);
     throw new Error("حافظه دستگاه پر است؛ نسخهٔ قبلی داده نگه داشته نشد");
   }
   for (const one of old) if (!isNeeded(one)) await PelmaroMedia.remove(one.mediaId);
-  return { user: accountId(), copy: kept.mediaId };
+  const noted = (one: FormerState) => (one.mediaId === kept.mediaId ? { ...one, inSlot } : one);
+  return () =>
+    AppDB.put(FORMER, AppDB.list(FORMER).map(noted), QUIET) &&
+    AppDB.put("workshopNextNum", Number(nextInvoiceNumber({ autoNum: false })), QUIET) &&
+    AppDB.put(GUEST, { user: accountId(), copy: kept.mediaId }, QUIET);
 }
 
 /**
@@ -90,8 +116,16 @@ export async function bringOwnBack(isSent: boolean, askSlot: () => Promise<unkno
   if (!found) await askSlot();
   const own: Texts = found
     ? JSON.parse(await found.blob.text())
-    : { [GUEST]: null, [IN_SLOT]: JSON.stringify(exchangedOf(accountId(), COLLECTIONS)) };
-  await exchangeBooks(own, copy, isSent ? null : await copyOf({ ofWorkshop: true }));
+    : { [TRASH]: "[]", [IN_SLOT]: JSON.stringify(exchangedOf(accountId(), COLLECTIONS)) };
+  const isWhole = isSent && !hasUnsaved();
+  const teamId = AppDB.get(EXCHANGED)?.teamId;
+  await exchangeBooks(own, copy, isWhole ? null : await copyOf({ ofWorkshop: true, teamId }));
+}
+
+/** What the user left in a workshop that never got it: it comes back with the workshop's books. */
+export async function leftIn(teamId: string): Promise<FormerState | null> {
+  const left = formerStates().find((one) => one.ofWorkshop && one.teamId === teamId);
+  return left && (await PelmaroMedia.get(left.mediaId)) ? left : null;
 }
 
 /** Puts former books in the place of the user's own, which are kept in theirs. */
@@ -99,8 +133,8 @@ export async function bringBack({ mediaId }: FormerState): Promise<void> {
   const found = await PelmaroMedia.get(mediaId);
   if (!found) throw new Error("نسخهٔ قبلی داده پیدا نشد");
   const texts: Texts = JSON.parse(await found.blob.text());
-  const kept = await copyOf({});
-  if (texts[GUEST]) texts[GUEST] = JSON.stringify({ user: accountId(), copy: kept.mediaId } satisfies Guest);
+  const kept = await copyOf(texts[GUEST] ? { inSlot: isInSlot() } : {});
+  if (texts[GUEST]) texts[GUEST] = JSON.stringify({ user: accountId(), copy: kept.mediaId });
   await exchangeBooks(texts, mediaId, kept);
 }
 
@@ -113,15 +147,19 @@ async function exchangeBooks(books: Texts, from: string, kept: FormerState | nul
   if (inSlot) texts.set("pelmaro_online_exchange", withExchanged(accountId(), JSON.parse(inSlot)));
   const { teamId } = JSON.parse(texts.get(EXCHANGED) ?? "{}");
   if (teamId) texts.set(ACTIVE, teamId);
-  // copies of earlier versions say nothing of an exchange, and the first ones nothing of what workers worked
-  const isOlder = !(GUEST in stored);
-  const hasDays = !isOlder || Object.keys(stored).some((key) => !SHARED.includes(key));
-  const goes = (key: string) =>
-    [...SHARED, EXCHANGED, GUEST, ACTIVE, SHUT_OUT].includes(key) ||
-    (!isOlder && BOOKS.includes(key)) ||
-    (hasDays && isOfWorker(key));
+  const trash = texts.get(TRASH);
+  if (trash) {
+    const all: TrashEntry[] = [...JSON.parse(trash), ...AppDB.list(TRASH).filter(isOfPriceList)];
+    texts.set(TRASH, JSON.stringify(all.sort((a, b) => b.deletedAt - a.deletedAt)));
+  }
+  // copies of earlier versions name all that they speak of, but for what workers worked, of which the first say nothing
+  const hasDays = GUEST in stored || Object.keys(stored).some(isOfWorker);
+  const isSaid = (key: string) =>
+    trash
+      ? isOfBooks(key)
+      : key in stored || key === GUEST || key === EXCHANGED || (hasDays && isOfWorker(key));
   try {
-    replaceStore(texts, (key) => !goes(key));
+    replaceStore(texts, (key) => !isSaid(key) && key !== ACTIVE && key !== SHUT_OUT);
   } catch (error) {
     if (kept) await PelmaroMedia.remove(kept.mediaId);
     throw error;

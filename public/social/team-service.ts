@@ -6,7 +6,7 @@ import { setText } from "../common/texts.ts";
 import { AppDB } from "../core/db.ts";
 import { PelmaroOnline, sendUnsent } from "../core/online/online.ts";
 import { PelmaroAuth } from "../core/social/auth-service.ts";
-import { type Guest, guest } from "../core/social/guest.ts";
+import { guest } from "../core/social/guest.ts";
 import { accountId } from "../core/social/session.ts";
 import {
   enterWorkshop,
@@ -25,7 +25,7 @@ import {
   workshops,
 } from "../core/social/team-send.ts";
 import { ACTIVE, EXCHANGED, getActiveId, hasExchanged } from "../core/social/team-state.ts";
-import { bringOwnBack, hasOwnBooks, keepOwn } from "./former-state.ts";
+import { bringBack, bringOwnBack, hasOwnBooks, keepOwn, leftIn } from "./former-state.ts";
 
 /** The shared workshop: who belongs to it, and the exchange of its records. */
 
@@ -89,13 +89,19 @@ async function pull(teamId = activeId()): Promise<PullAnswer> {
 async function enterFirst(teamId: string): Promise<PullAnswer> {
   await ownBooksBack(teamId);
   const server = serverOf(teamId);
-  if (!(await isManager(teamId))) return alone(() => enterWorkshop(teamId, server, putAside));
+  if (!(await isManager(teamId))) {
+    const left = await leftIn(teamId);
+    if (!left) return alone(() => enterWorkshop(teamId, server, putAside));
+    await saveOwnBooks();
+    await bringBack(left);
+    return alone(() => exchange(teamId, server));
+  }
   const answer = await server.pull("");
   return isUnused(answer) ? answer : alone(() => exchange(teamId, server));
 }
 
 /** His backup has all of his own books before a workshop's take their place: the phone may be lost meanwhile. */
-async function putAside(): Promise<Guest> {
+async function putAside(): Promise<() => boolean> {
   await saveOwnBooks();
   return keepOwn();
 }

@@ -15,7 +15,7 @@ import { PelmaroTeam, saveOwnBooks, type Team } from "./team-service.ts";
 /** The workshop that several phones share. */
 
 declare module "../core/stored-keys.ts" {
-  interface StoredValues {
+  interface UserValues {
     /** The workshop as the server last told of it. */
     pelmaro_team_card: Team;
   }

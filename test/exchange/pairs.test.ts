@@ -1,10 +1,5 @@
 import assert from "node:assert/strict";
-import { mkdtempSync, rmSync } from "node:fs";
-import { tmpdir } from "node:os";
-import { join } from "node:path";
 import { after, test } from "node:test";
-import { openTeams } from "../../host/accounts/teams.ts";
-import { LATER_KEYS, SLOT_KEYS } from "../../public/common/backup-keys.ts";
 import type { Json } from "../../public/common/json.ts";
 import type { Customer, Job, Worker } from "../../public/common/records.ts";
 import { AppDB } from "../../public/core/db.ts";
@@ -12,10 +7,7 @@ import { changeJob } from "../../public/core/jobs/change.ts";
 import { logDay } from "../../public/core/jobs/day-log.ts";
 import { Accounting } from "../../public/core/ledger/accounting.ts";
 import { shareOf } from "../../public/core/ledger/share-out.ts";
-import { pullBackup, pushBackup } from "../../public/core/online/backup.ts";
 import { editPayment, invoicePaidDisc, savePayment } from "../../public/core/receipts.ts";
-import { enterWorkshop, exchange } from "../../public/core/social/team-exchange.ts";
-import { hasExchanged } from "../../public/core/social/team-state.ts";
 import { AppTrash } from "../../public/core/trash/trash.ts";
 import { accountOf } from "../../public/core/workers/account.ts";
 import { saveWorkSettings } from "../../public/core/workers/another-day.ts";
@@ -28,7 +20,7 @@ import {
 } from "../../public/core/workers/payments.ts";
 import { workSettings } from "../../public/core/workers/work-settings.ts";
 import { generator } from "../random.ts";
-import { phone, seed } from "../store.ts";
+import { bothWays, type Name, type Pair, slot, workshop } from "./phones.ts";
 
 /** Runs more pairs, or one: PAIRS=2000, PAIR=17. */
 const PAIRS = Number(process.env.PAIRS ?? 25);
@@ -40,17 +32,6 @@ const [clock, chance] = [Date.now, Math.random];
 let time = 0;
 after(() => Object.assign(Date, { now: clock }));
 after(() => Object.assign(Math, { random: chance }));
-
-const folder = mkdtempSync(join(tmpdir(), "pairs-"));
-after(() => rmSync(folder, { recursive: true, force: true }));
-
-type Name = "a" | "b";
-
-/** Two phones, of which one is in hand, and a way between them. */
-interface Pair {
-  take(name: Name): void;
-  exchange(): Promise<unknown>;
-}
 
 const ways: Record<string, () => Pair> = {
   workshop,
@@ -87,7 +68,7 @@ for (const [way, begin] of Object.entries(ways)) {
   }
 }
 
-/** Beside the phones a paper says who has what work, at which price, what was billed for it, and what came in. */
+/** Each phone's user keeps a notebook of prices, bills and receipts; where the phones exchange, so do they. */
 async function bill(pair: Pair, number: number, log: string[]): Promise<void> {
   const random = generator(number);
   const below = (n: number) => Math.floor(random() * n);
@@ -95,95 +76,180 @@ async function bill(pair: Pair, number: number, log: string[]): Promise<void> {
   const money = () => 100 * (1 + below(9));
   const [jobs, invoices] = [() => AppDB.list("jobs"), () => AppDB.list("savedInvoices")];
   const customers = ["c1", "c2"];
-  const paper = new Map<string, { customer: string; amount: number }>();
+  const customerOf = new Map<string, string>();
   let made = 0;
   /** Of what both phones change at once only one change can hold: here each changes its own. */
   const ownerOf = new Map<string, string>();
   let name: Name = "a";
-  const isOwn = ({ id }: { id: string }) => (ownerOf.get(id) ?? name) === name;
+  const isOwn = (what: string) => (ownerOf.get(what) ?? name) === name;
+  const books = { a: notebook(), b: notebook(), between: notebook() };
+  const amounts = () => Object.fromEntries(jobs().map(({ id, amount = 0 }) => [id, amount]));
 
-  const operations: Record<string, () => unknown> = {
+  /** Each answers what it did, beginning with the job that it may change. */
+  const operations: Record<string, () => unknown[] | undefined> = {
     newJob() {
       const [id, customerId, amount] = [`j${++made}`, pick(customers), money()];
       AppDB.append("jobs", { id, title: id, customerId, amount, status: "todo" } as Job);
       Accounting.recordChargeForJob(AppDB.findById("jobs", id)!);
-      paper.set(id, { customer: customerId, amount });
+      customerOf.set(id, customerId);
+      books[name].write("price", id, amount);
       return [id, customerId, amount];
     },
     newInvoice() {
       const job = pick(jobs());
-      const [id, total, choice] = [`i${++made}`, money(), pick(["add", "add", "keep"] as const)];
-      const record = {
-        id,
-        number: made,
-        customerId: job.customerId,
-        date: "2025-02-10",
-        total,
-        jobId: job.id,
-      };
-      Accounting.saveInvoice(record, choice);
-      paper.set(id, { customer: job.customerId!, amount: total });
-      return [id, total, choice, job.id];
+      const [id, total, choice] = [`i${++made}`, money(), pick(["add", "replace", "keep"] as const)];
+      const customerId = job.customerId!;
+      Accounting.saveInvoice(
+        { id, number: made, customerId, date: "2025-02-10", total, jobId: job.id },
+        choice,
+      );
+      customerOf.set(id, customerId);
+      books[name].bill(id, job.id, total, choice);
+      return [job.id, id, total, choice];
     },
     total() {
-      const invoice = pick(invoices().filter(isOwn));
+      const invoice = pick(invoices().filter(({ id }) => isOwn(id)));
       if (!invoice) return;
       ownerOf.set(invoice.id, name);
       const total = money();
       Accounting.saveInvoice({ ...invoice, total });
-      paper.get(invoice.id)!.amount = total;
-      return [invoice.id, total];
+      books[name].write("total", invoice.id, total);
+      return [invoice.jobId, invoice.id, total];
     },
     link() {
       const invoice = pick(invoices());
-      const choice = pick(["add", "keep"] as const);
+      const choice = pick(["add", "replace", "keep"] as const);
       const link = `link ${invoice?.id}`;
-      if (!invoice || !isOwn({ id: link })) return;
+      if (!invoice?.jobId || !isOwn(link)) return;
       ownerOf.set(link, name);
-      Accounting.linkInvoiceByChoice(invoice.id, invoice.jobId!, choice);
-      return [invoice.id, choice];
+      Accounting.linkInvoiceByChoice(invoice.id, invoice.jobId, choice);
+      books[name].bill(invoice.id, invoice.jobId, invoice.total!, choice);
+      return [invoice.jobId, invoice.id, choice];
+    },
+    cut() {
+      const { id, jobId } = pick(invoices()) ?? {};
+      if (!id || !jobId || !isOwn(`link ${id}`) || !isOwn(jobId)) return;
+      for (const what of [`link ${id}`, jobId]) ownerOf.set(what, name);
+      Accounting.unlinkInvoiceFromJob(id);
+      books[name].cut(id, jobId);
+      return [undefined, jobId, id];
+    },
+    price() {
+      const { id } = pick(jobs());
+      if (!isOwn(id)) return;
+      ownerOf.set(id, name);
+      const amount = money();
+      changeJob(id, (job) => void (job.amount = amount));
+      books[name].write("price", id, amount - books[name].billed(id));
+      return [id, amount];
+    },
+    trash() {
+      const { id } = pick(jobs());
+      assert.ok(AppTrash.restore(AppTrash.softDeleteJob(AppDB.findById("jobs", id))!.id));
+      return [undefined, id];
     },
     pay() {
       const [customerId, amount] = [pick(customers), money()];
       savePayment({ amount, date: "2025-03-10", method: "cash", note: "", customerId, allocations: [] });
-      paper.set(`p${++made}`, { customer: customerId, amount: -amount });
-      return [customerId, amount];
+      books[name].write("paid", `${customerId} ${++made}`, amount);
+      return [undefined, customerId, amount];
     },
+  };
+  const exchange = async () => {
+    await pair.exchange();
+    books.between.take(books[name]);
+    books[name].take(books.between);
   };
 
   pair.take("a");
   for (const id of customers) AppDB.append("customers", { id, name: id, phone: "" });
   operations.newJob!();
-  await pair.exchange();
+  await exchange();
+  name = "b";
   pair.take("b");
-  await pair.exchange();
+  await exchange();
   for (let step = 0; step < STEPS; step++) {
     name = below(2) ? "a" : "b";
     pair.take(name);
     time += 1000;
     if (!below(5)) {
       log.push(`${name} exchange`);
-      await pair.exchange();
+      await exchange();
       continue;
     }
     const does = pick(Object.keys(operations));
+    const before = amounts();
     const what = operations[does]!();
-    if (what) log.push(`${name} ${does} ${what}`);
+    if (what) log.push(`${name} ${does} ${what} -> ${JSON.stringify(amounts())}`);
+    const after = amounts();
+    for (const id in before) if (id !== what?.[0]) assert.equal(after[id], before[id], `price of ${id}`);
   }
-  for (const one of ["a", "b", "a", "b", "a", "b"] as const) {
-    pair.take(one);
-    await pair.exchange();
+  for (name of ["a", "b", "a", "b", "a", "b"] as const) {
+    pair.take(name);
+    await exchange();
   }
-  const ends = (["a", "b"] as const).map((one) => {
-    pair.take(one);
+  for (name of ["a", "b"] as const) {
+    pair.take(name);
+    const book = books[name];
+    assert.deepEqual(amounts(), Object.fromEntries(jobs().map(({ id }) => [id, book.amount(id)])), name);
     const owed = customers.map((id) => Accounting.repairCustomer({ id }).net);
-    return { owed, amounts: Object.fromEntries(jobs().map(({ id, amount }) => [id, amount])) };
-  });
-  assert.deepEqual(ends[0], ends[1]);
-  const onPaper = customers.map((id) =>
-    [...paper.values()].reduce((sum, one) => sum + (one.customer === id ? one.amount : 0), 0),
-  );
-  assert.deepEqual(ends[0]!.owed, onPaper);
+    assert.deepEqual(
+      owed,
+      customers.map((id) => book.owed((document) => customerOf.get(document) === id, id)),
+      name,
+    );
+  }
+}
+
+/** What is written later of the same thing holds. */
+function notebook() {
+  const lines = new Map<string, { at: number; value: number | string }>();
+  const read = <T = number>(what: string, id: string) => lines.get(`${what} ${id}`)?.value as T | undefined;
+  const write = (what: string, id: string, value: number | string) =>
+    void lines.set(`${what} ${id}`, { at: time, value });
+  const ids = (what: string) =>
+    [...lines.keys()].flatMap((key) => (key.startsWith(`${what} `) ? key.slice(what.length + 1) : []));
+  const part = (id: string) => read("total", id)! - (read("instead of", id) ?? 0);
+  const isIn = (id: string) => read<string>("choice", id) !== "keep";
+  const billed = (job: string) =>
+    ids("total")
+      .filter((id) => read<string>("job", id) === job && isIn(id))
+      .reduce((sum, id) => sum + part(id), 0);
+  const amount = (job: string) => Math.max(0, read("price", job)! + billed(job));
+  return {
+    lines,
+    write,
+    billed,
+    amount,
+    bill(id: string, job: string, total: number, choice: string) {
+      const was = read<string>("choice", id);
+      const without = read("price", job)! + billed(job) - (was && isIn(id) ? part(id) : 0);
+      if (!was) write("total", id, total);
+      write("job", id, job);
+      if (choice !== "replace") write("instead of", id, 0);
+      else if (was !== "replace") write("instead of", id, without);
+      write("choice", id, choice);
+    },
+    cut(id: string, job: string) {
+      if (isIn(id)) write("price", job, read("price", job)! + part(id));
+      write("choice", id, "keep");
+    },
+    owed(isTheirs: (document: string) => boolean, customer: string) {
+      const sums = [
+        ...ids("price").filter(isTheirs).map(amount),
+        ...ids("total")
+          .filter((id) => isTheirs(id) && !isIn(id))
+          .map((id) => read("total", id)!),
+        ...ids("paid")
+          .filter((id) => id.startsWith(customer))
+          .map((id) => -read("paid", id)!),
+      ];
+      return sums.reduce((sum, one) => sum + one, 0);
+    },
+    take(other: { lines: typeof lines }) {
+      for (const [key, line] of other.lines) if ((lines.get(key)?.at ?? -1) < line.at) lines.set(key, line);
+    },
+  };
 }
 
 async function play(pair: Pair, number: number, log: string[]): Promise<void> {
@@ -453,87 +519,3 @@ const ordered = (value: unknown): unknown =>
         : inner,
     ),
   );
-
-/** Each phone's store, while the other is in hand. */
-function stores(start: (name: Name) => Json): (name: Name) => void {
-  const texts = new Map<Name, Json>();
-  let current: Name | undefined;
-  return (name) => {
-    if (current) {
-      const keys = Array.from({ length: phone.length }, (_, i) => phone.key(i)!);
-      texts.set(current, Object.fromEntries(keys.map((key) => [key, phone.getItem(key)])));
-    }
-    current = name;
-    seed(texts.get(name) ?? start(name));
-  };
-}
-
-const session = (id: string) => ({ pelmaro_session: { token: "t", user: { id } }, ledgerVersion: 3 });
-
-/** The phones of a manager and a member, or those of the manager `user`. */
-function workshop(user = ""): Pair {
-  const teams = openTeams(mkdtempSync(join(folder, "teams-")));
-  const team = teams.create(user || "u_a", "").id;
-  if (!user) teams.join("u_b", teams.mine("u_a").find(({ id }) => id === team)!.inviteCode);
-  const take = stores((name) => session(`u_${name}`));
-  const server = {
-    pull: async (since: string) => JSON.parse(JSON.stringify(teams.pull(user, team, since))),
-    send: async (collection: string, operation: object, since: string) =>
-      teams.apply(user, team, JSON.parse(JSON.stringify({ ...operation, collection, since }))),
-  };
-  return {
-    take: (name) => {
-      user = `u_${name}`;
-      take(name);
-    },
-    exchange: () =>
-      user === "u_b" && !hasExchanged(team)
-        ? enterWorkshop(team, server, async () => ({ user, copy: "" }))
-        : exchange(team, server),
-  };
-}
-
-/** The phones of one user, who visits his workshop's page now and then. */
-function bothWays(): Pair {
-  const [own, shared] = [slot(), workshop("u")];
-  let exchanges = 0;
-  return {
-    take: own.take,
-    async exchange() {
-      await own.exchange();
-      if (++exchanges % 3 === 0) return;
-      await shared.exchange();
-      await own.exchange();
-    },
-  };
-}
-
-/** Whether the server keeps all that it can goes by the number of the exchange. */
-function slot(keepsAll = (_exchanges: number) => true): Pair {
-  let exchanges = 0;
-  let held = { collections: {}, at: null as string | null };
-  let clock = 0;
-  const server = {
-    pull: async ({ since }: { since: string }) => {
-      const answer = { ...structuredClone(held), ...(keepsAll(exchanges) && { keys: SLOT_KEYS }) };
-      return held.at && held.at === since ? { ...answer, collections: {} } : answer;
-    },
-    async push({ since, collections }: { since: string | null; collections: Json }) {
-      if (since !== held.at) throw new Error("SLOT_CHANGED");
-      const at = new Date(++clock).toISOString();
-      const kept = Object.entries(collections).filter(
-        ([key]) => keepsAll(exchanges) || !LATER_KEYS.includes(key),
-      );
-      held = structuredClone({ collections: { ...held.collections, ...Object.fromEntries(kept) }, at });
-      return { at };
-    },
-  };
-  return {
-    take: stores(() => session("u")),
-    async exchange() {
-      exchanges++;
-      await pullBackup(server);
-      await pushBackup(server);
-    },
-  };
-}

@@ -92,6 +92,20 @@ test("a linked invoice goes into its job's amount once, however often it is save
   assert.equal(jobQuestion(bill()), null);
 });
 
+test("an invoice takes the place of the amount of that job alone whose own line it holds", () => {
+  const job = (id: string, amount: number) => ({ id, customerId: "reza", title: id, amount });
+  start({ jobs: [job("a", 500_000), job("b", 800_000)] });
+  const line = { name: "کابل کشی", price: 300_000, unit: "عدد", count: 1, qty: 1, discount: 0, ofJob: "a" };
+  const begun = bill({ jobId: "a", items: [line] });
+  assert.equal(jobQuestion(begun)?.proposed, "replace");
+  assert.equal(jobQuestion({ ...begun, items: [{ ...line, ofJob: undefined }] })?.proposed, "add");
+  const saved = saveInvoice(begun, "replace")!;
+  assert.equal(jobQuestion({ ...saved, jobId: "b" })?.proposed, "add");
+  // cut off and linked again
+  Accounting.unlinkInvoiceFromJob(saved.id);
+  assert.equal(jobQuestion({ ...invoices()[0]!, jobId: "a" })?.proposed, "replace");
+});
+
 test("a rial invoice of either builder is worth a tenth everywhere outside its own paper", () => {
   const settings = { currency: "ریال", template: "a4_modern" };
   const items = [

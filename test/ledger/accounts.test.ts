@@ -394,8 +394,9 @@ test("a wrong customer, job or answer that is put right leaves no trace in any j
       [800, 900],
       [1700, 0],
     ],
-    ["the link cut and made again", [[j, "add"], null, [j, "add"]], [800, 900], [1700, 0]],
-    ["the link cut, and another job", [[j, "add"], null, [k, "add"]], [500, 1200], [1700, 0]],
+    // as the user was told when he cut it, the total stays in the job's price
+    ["the link cut and made again", [[j, "add"], null, [j, "add"]], [1100, 900], [2000, 0]],
+    ["the link cut, and another job", [[j, "add"], null, [k, "add"]], [800, 1200], [2000, 0]],
     [
       "added, and kept apart",
       [
@@ -461,7 +462,7 @@ test("a wrong customer, job or answer that is put right leaves no trace in any j
   assert.equal(Accounting.quickCustomerNet(reza), 800, "an amount that the user put right himself is his");
 });
 
-test("an invoice kept apart leaves an amount that was typed since, and what other invoices added", () => {
+test("an invoice kept apart leaves the job's own price, also one typed since, and what other invoices added", () => {
   open({ jobs: [job("j", 700)] });
   Accounting.saveInvoice(invoice("i", 1000, { jobId: "j" }), "add");
   Accounting.saveInvoice(invoice("k", 300, { jobId: "j" }), "add");
@@ -473,7 +474,7 @@ test("an invoice kept apart leaves an amount that was typed since, and what othe
   assert.deepEqual([AppDB.findById("jobs", "j")!.amount, Accounting.quickCustomerNet(reza)], [1000, 2000]);
   Accounting.setJobAmount("j", 900);
   Accounting.linkInvoiceByChoice("k", "j", "keep");
-  assert.deepEqual([AppDB.findById("jobs", "j")!.amount, Accounting.quickCustomerNet(reza)], [900, 2200]);
+  assert.deepEqual([AppDB.findById("jobs", "j")!.amount, Accounting.quickCustomerNet(reza)], [600, 1900]);
 });
 
 test("the money that goes with a deleted document is known before", () => {
@@ -809,7 +810,6 @@ test("an invoice linked to another job takes its share off the account that the 
     savedInvoices: [invoice("i", 400, { customerId: "anon" })],
   });
   Accounting.linkInvoiceByChoice("i", "j", "add");
-  Accounting.unlinkInvoiceFromJob("i");
   changeJob("j", (one) => void (one.customerId = "c2"));
   assert.equal(Accounting.quickCustomerNet({ id: "c2" }), 900);
   Accounting.linkInvoiceToJob("i", "k");

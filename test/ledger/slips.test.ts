@@ -9,8 +9,8 @@ import { oldestFirst, tickedShares } from "../../public/core/ledger/share-form.t
 import { shareOf } from "../../public/core/ledger/share-out.ts";
 import { editPayment, invoicePaidDisc, paymentsOfJob, savePayment } from "../../public/core/receipts.ts";
 import { AppTrash } from "../../public/core/trash/trash.ts";
+import { slot } from "../exchange/phones.ts";
 import { generator, playSeeds } from "../random.ts";
-import { seed } from "../store.ts";
 
 const STEPS = 40;
 const CUSTOMERS = ["c1", "c2", "c3"];
@@ -23,12 +23,19 @@ test("whatever is tapped and put right, everybody owes what he would work out on
 interface Work {
   customer: string;
   price: number;
-  bills: { id: string; total: number; choice: LinkChoice }[];
+  /** A bill may stand in the place of what was agreed before. */
+  bills: { id: string; total: number; choice: LinkChoice; instead?: number }[];
 }
 
-function play(number: number, log: string[]): void {
-  const customers = CUSTOMERS.map((id) => ({ id, name: id }) as Customer);
-  seed({ customers, jobs: [], savedInvoices: [], payments: [], ledger: [], ledgerVersion: "3" });
+const billed = ({ bills }: Work) =>
+  bills.reduce((sum, bill) => sum + (bill.choice === "keep" ? 0 : bill.total - (bill.instead ?? 0)), 0);
+const amountOf = (work: Work) => Math.max(0, work.price + billed(work));
+
+async function play(number: number, log: string[]): Promise<void> {
+  const pair = slot();
+  pair.take("a");
+  for (const id of CUSTOMERS) AppDB.append("customers", { id, name: id } as Customer);
+  await pair.exchange();
   const random = generator(number);
   const below = (n: number) => Math.floor(random() * n);
   const pick = <T>(list: readonly T[]): T => list[below(list.length)]!;
@@ -45,9 +52,8 @@ function play(number: number, log: string[]): void {
     let sum = 0 - given.get(customer)!;
     for (const work of works.values()) {
       if (work.customer !== customer) continue;
-      const instead = work.bills.find((bill) => bill.choice === "replace");
-      sum += instead ? 0 : work.price;
-      for (const bill of work.bills) sum += bill.total;
+      sum += amountOf(work);
+      for (const bill of work.bills) if (bill.choice === "keep") sum += bill.total;
     }
     for (const bill of loose) if (bill.customer === customer) sum += bill.total;
     return sum;
@@ -88,6 +94,37 @@ function play(number: number, log: string[]): void {
     changeJob(id, (one) => void Object.assign(one, fields));
 
   const facts: Record<string, () => unknown> = {
+    price() {
+      const [id, work] = freeWork() ?? [];
+      // what was forgiven on it would be taken back
+      if (!id || !work || hasDiscount(({ customerId }) => customerId === work.customer)) return;
+      const amount = money();
+      setJob(id, { amount });
+      work.price = amount - billed(work);
+      return [id, amount];
+    },
+    cut() {
+      const [id, work] = freeWork() ?? [];
+      const bill = work?.bills.length ? pick(work.bills) : null;
+      if (!id || !work || !bill) return;
+      Accounting.unlinkInvoiceFromJob(bill.id);
+      const left = billed(work);
+      work.bills = work.bills.filter((one) => one !== bill);
+      work.price += left - billed(work);
+      loose.push({ customer: work.customer, total: bill.total });
+      return [id, bill.id];
+    },
+    async exchange() {
+      await pair.exchange();
+      pair.take("b");
+      await pair.exchange();
+      AppDB.change("customers", pick(CUSTOMERS), { notes: `${++made}` });
+      await pair.exchange();
+      pair.take("a");
+      AppDB.change("customers", pick(CUSTOMERS), { address: `${made}` });
+      await pair.exchange();
+      return [made];
+    },
     work() {
       const customer = pick(CUSTOMERS);
       if (!isFree(customer, true)) return;
@@ -111,9 +148,8 @@ function play(number: number, log: string[]): void {
       if (!id || !work) return;
       const total = money();
       // in the place of less than was forgiven it would take some of that back
-      const replaces = total >= work.price && work.bills.every((bill) => bill.choice === "keep");
-      const choice = pick(replaces ? CHOICES : (["add", "keep"] as const));
-      const bill = { id: `i${++made}`, total, choice };
+      const choice = pick(total >= amountOf(work) ? CHOICES : (["add", "keep"] as const));
+      const bill = { id: `i${++made}`, total, choice, instead: choice === "replace" ? amountOf(work) : 0 };
       work.bills.push(bill);
       const record = { id: bill.id, number: made, customerId: work.customer, date: day(), total: bill.total };
       Accounting.saveInvoice({ ...record, jobId: id }, choice);
@@ -270,9 +306,10 @@ function play(number: number, log: string[]): void {
       const other = pick(CUSTOMERS);
       const save = (fields: Partial<Invoice>, choice?: LinkChoice) =>
         Accounting.saveInvoice({ ...invoice(bill.id), ...fields }, choice);
-      // asked again, it would be the whole amount
-      const isBeside = bill.choice === "replace" && work.bills.some((one) => one.choice === "add");
-      const choice = pick(isBeside ? (["replace", "keep"] as const) : CHOICES);
+      // one that left and is to stand for the whole amount again does so for what came since, too
+      const without = work.price + billed({ ...work, bills: work.bills.filter((one) => one !== bill) });
+      const isBeside = bill.choice === "replace" && bill.instead !== without;
+      const choice = isBeside ? "replace" : pick(CHOICES);
       const by = (customerId: string) => ({ customerId, customerIds: [customerId] });
       pick([
         () =>
@@ -291,6 +328,7 @@ function play(number: number, log: string[]): void {
           ),
         () =>
           isLocked(other) ||
+          isBeside ||
           slip(
             `${bill.id} of ${other}`,
             [id, other],
@@ -394,6 +432,8 @@ function play(number: number, log: string[]): void {
     one.undo();
   };
   const check = () => {
+    // no price but that of the job that was in hand has changed
+    for (const [id, work] of works) if (!isLocked(id)) assert.equal(job(id).amount, amountOf(work), id);
     for (const id of CUSTOMERS) {
       if (slips.length) return;
       assert.equal(Accounting.quickCustomerNet({ id }), onPaper(id), `${id} at once`);
@@ -407,7 +447,7 @@ function play(number: number, log: string[]): void {
     else if (kind === 2) pick(Object.values(mistakes))();
     else {
       const name = step < 6 ? pick(["work", "bill", "pay"]) : pick(Object.keys(facts));
-      const what = facts[name]!();
+      const what = await facts[name]!();
       if (what) log.push(`${name} ${what}`);
     }
     check();

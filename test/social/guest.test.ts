@@ -7,13 +7,14 @@ import { openTeams } from "../../host/accounts/teams.ts";
 import { SLOT_KEYS } from "../../public/common/backup-keys.ts";
 import type { Json } from "../../public/common/json.ts";
 import { AppDB } from "../../public/core/db.ts";
+import { changeSettings, loadSettings } from "../../public/core/invoices/settings.ts";
 import { hasUnsent, pullBackup, pushBackup } from "../../public/core/online/backup.ts";
 import { enterWorkshop, exchange, type Operation } from "../../public/core/social/team-exchange.ts";
 import { AppTrash } from "../../public/core/trash/trash.ts";
 import { replaceStore } from "../../public/core/whole-store.ts";
 import { buildPayload, checkBackup, restoreBackup } from "../../public/media/full-backup.ts";
 import { type MediaRecord, PelmaroMedia } from "../../public/media/media-store.ts";
-import { bringBack, bringOwnBack, formerStates, keepOwn } from "../../public/social/former-state.ts";
+import { bringBack, bringOwnBack, formerStates, keepOwn, leftIn } from "../../public/social/former-state.ts";
 import { phone, seed, stored } from "../store.ts";
 
 /** A member with books of his own, his phones, his backup slot, and the workshop in which he works. */
@@ -190,6 +191,74 @@ test("a full phone neither enters a workshop nor leaves it by halves", async () 
   phone.limit = 5_000_000;
   await leave();
   assert.deepEqual(ids(), ["own", "long"]);
+});
+
+const prices = { space: "mine", folders: [{ id: "f", name: "سیمکشی" }] } as any;
+const unfinished = (customerId: string) => ({
+  invoice: [{ name: `for ${customerId}`, price: 5 }],
+  invoiceDraft: { form: { customerId, items: [] } },
+  nostalgicInvoiceDraft: { customerId },
+  unfinishedInvoices: { nobody: { rows: [], forms: {} } },
+  invoiceEditDrafts: { i: { form: {}, base: "" } },
+  nostalgicEditDrafts: { i: { form: {}, base: "" } },
+});
+const begin = (customerId: string) => {
+  for (const [key, value] of Object.entries(unfinished(customerId))) AppDB.putAny(key, value);
+  phone.setItem("viewCustomerId", customerId);
+};
+const unsaved = () => ({
+  invoices: Object.fromEntries(Object.keys(unfinished("")).map((key) => [key, stored(key)])),
+  shown: phone.getItem("viewCustomerId"),
+  trash: AppTrash.list()
+    .map(({ label }) => label)
+    .sort(),
+  next: loadSettings().nextNum,
+});
+const nothing = Object.fromEntries(Object.keys(unfinished("")).map((key) => [key, null]));
+
+test("unfinished invoices, the trash and the numbering stay with the books that they belong to", async () => {
+  changeSettings({ nextNum: 7 });
+  begin("own");
+  AppTrash.softDeleteCustomer(AppDB.findById("customers", "deleted"));
+  AppTrash.softDeleteWage({ ...prices, label: "his prices" });
+  const before = unsaved();
+  // the application ends before the workshop's records are in
+  await assert.rejects(
+    enterWorkshop(team, workshop, () => keepOwn().then(() => Promise.reject(new Error()))),
+  );
+  assert.deepEqual([unsaved(), formerStates()], [before, []]);
+
+  await enter();
+  assert.deepEqual(unsaved(), { invoices: nothing, shown: null, trash: ["his prices"], next: 1001 });
+  changeSettings({ nextNum: 5002, footer: "سپاس" });
+  begin("of the workshop");
+  AppTrash.softDeleteCustomer(AppDB.findById("customers", "of the workshop"));
+  AppTrash.softDeleteWage({ ...prices, label: "more prices" });
+  const there = unsaved();
+  await work();
+  await backUp();
+  assert.equal((slot.collections.invoiceSettings as Json).nextNum, 7);
+
+  await leave();
+  assert.deepEqual(unsaved(), { ...before, trash: [...before.trash, "more prices"] });
+  assert.equal(loadSettings().footer, "سپاس");
+  await bringBack((await leftIn(team))!);
+  assert.deepEqual(unsaved(), there);
+  await work();
+  await leave();
+  losses["signs out and in"]!();
+  await backUp();
+  assert.equal(await leftIn("another"), null);
+  assert.ok(await leftIn(team), "also after signing out");
+});
+
+test("an invoice begun before a member entered is there after he has signed out in the workshop", async () => {
+  begin("own");
+  await enter();
+  losses["signs out and in"]!();
+  await backUp();
+  await bringBack(formerStates()[0]!);
+  assert.deepEqual([unsaved().invoices, ids()], [unfinished("own"), ["own", "deleted"]]);
 });
 
 test("what was put aside before a sign-out brings back nothing that was deleted since", async () => {

@@ -39,9 +39,9 @@ import { alerts, seed } from "../store.ts";
 const STEPS = 40;
 const JOBS = ["j1", "j2", "j3"];
 
-test("whatever is done, a worker is owed what he works out on paper", () => {
+test("whatever is done, a worker is owed what he works out on paper", async () => {
   mock.timers.enable({ apis: ["Date"], now: new Date("2025-06-10T08:00:00Z") });
-  playSeeds("WORKER", 60, play);
+  await playSeeds("WORKER", 60, play);
   mock.timers.reset();
 });
 

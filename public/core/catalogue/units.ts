@@ -1,7 +1,7 @@
 import { AppDB } from "../db.ts";
 
 declare module "../stored-keys.ts" {
-  interface StoredLists {
+  interface UserLists {
     units: string;
   }
 }

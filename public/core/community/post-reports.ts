@@ -18,7 +18,7 @@ export interface PostReport {
 }
 
 declare module "../stored-keys.ts" {
-  interface StoredLists {
+  interface UserLists {
     postReports: PostReport;
   }
 }

@@ -43,7 +43,7 @@ export interface QaQuestion extends Entry {
 }
 
 declare module "../stored-keys.ts" {
-  interface StoredLists {
+  interface UserLists {
     pelmaro_qa_v2: QaQuestion;
   }
 }

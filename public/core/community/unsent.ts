@@ -17,7 +17,7 @@ interface Deletion {
 }
 
 declare module "../stored-keys.ts" {
-  interface StoredLists {
+  interface UserLists {
     postsToSend: Sending;
     deletedPosts: Deletion;
   }

@@ -28,12 +28,18 @@ export interface FlushResult {
   offline?: true;
 }
 
-const pending = (): SyncOperation[] => AppDB.anyList(QUEUE) as SyncOperation[];
+declare module "../stored-keys.ts" {
+  interface BookLists {
+    pelmaro_sync_queue_v1: SyncOperation;
+  }
+}
+
+const pending = (): SyncOperation[] => AppDB.list(QUEUE);
 
 function enqueue(given: Omit<SyncOperation, "id" | "at"> & { id?: string }): SyncOperation {
   const id = given.id || `op_${Date.now()}_${Math.random().toString(36).slice(2)}`;
   const operation = clone({ ...given, id, at: new Date().toISOString() });
-  AppDB.putAny(QUEUE, [...pending(), operation], { refused: "" });
+  AppDB.put(QUEUE, [...pending(), operation], { refused: "" });
   return operation;
 }
 
@@ -63,7 +69,7 @@ async function send(): Promise<FlushResult> {
     if (!isTaken) break;
     count++;
     // read anew: others may have been queued meanwhile
-    AppDB.putAny(
+    AppDB.put(
       QUEUE,
       pending().filter(({ id }) => id !== operation.id),
       { refused: "" },

@@ -1,6 +1,6 @@
 import type { Json } from "../../common/json.ts";
 import { type IsKnown, orderOf, type Place, partsIn, rowWithin, within } from "./marks.ts";
-import { isMap, isRecord, isWhole, keyedRows, partsOf } from "./parts.ts";
+import { apart, isMap, isRecord, isWhole, keyedRows, partsOf, whole } from "./parts.ts";
 
 /** How two changed copies of one record become one, field by field. */
 
@@ -20,7 +20,9 @@ export function joinRecords(
   mineWins: boolean,
 ): unknown {
   const isKnown = partsIn(mark) ?? (() => false);
-  return joined({ kind: key, way: "" }, mine, theirs, { isKnown, mineWins });
+  const [own, others] = [apart(key, mine), apart(key, theirs)];
+  const record = joined({ kind: key, way: "" }, own, others, { isKnown, mineWins });
+  return record === others ? theirs : whole(key, record);
 }
 
 function joined(at: Place, mine: unknown, theirs: unknown, join: Join): unknown {

@@ -1,6 +1,6 @@
 import { bitsOf, fingerprint } from "../../common/fingerprint.ts";
 import { withStandIns } from "../given-up.ts";
-import { isRecord, isWhole, keyedRows, partsOf } from "./parts.ts";
+import { apart, isRecord, isWhole, keyedRows, partsOf } from "./parts.ts";
 import type { Rows } from "./rows.ts";
 
 /**
@@ -45,7 +45,7 @@ export function markOf(key: string, row: unknown, known = ""): string {
   const content = contentMark(row);
   if (isWhole(key) || !isRecord(row)) return content;
   if (known.length > CONTENT && known.startsWith(content)) return known;
-  const parts = new Set(marksWithin({ kind: key, way: "" }, withStandIns(row)));
+  const parts = new Set(marksWithin({ kind: key, way: "" }, apart(key, withStandIns(row))));
   const earlier = partMarks(withEarlier(known)).filter((part) => !parts.has(part));
   const left = earlier.length ? [EARLIER, ...earlier.slice(0, MOST_EARLIER)] : [];
   return content + [...parts, ...left].join("");

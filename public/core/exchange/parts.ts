@@ -1,6 +1,7 @@
 import { isObject, type Json } from "../../common/json.ts";
 import type { Invoice, Job, Payment, Worker } from "../../common/records.ts";
 import type { InvoiceSettings } from "../invoices/settings.ts";
+import { withAmount, withPrice } from "../ledger/job-price.ts";
 
 /**
  * A record taken apart into what two phones can change without touching each other's change. A place names a part by
@@ -24,7 +25,7 @@ const groupsOf =
 /** Fields that say one thing together: no half of it may come from another phone. Money above all must add up. */
 const TOGETHER: Readonly<Record<string, readonly (readonly string[])[]>> = {
   jobs: groupsOf<Job>()(
-    ["amount", "contractPrice", "invoiced"],
+    ["amount", "contractPrice", "shortfall"],
     ["address", "lat", "lng"],
     ["status", "completedAt"],
     ["scheduledAt", "scheduledEnd", "endUnknown"],
@@ -64,9 +65,9 @@ const TOGETHER: Readonly<Record<string, readonly (readonly string[])[]>> = {
         "jobAmountMode",
         "jobLinkChoice",
       ] as const),
-      ...(["jobAmountApplied", "mergedWithJob", "chargeMode", "leftInJob", "_lastAppliedTotal"] as const),
-      ...(["_replacedAmount", "_jobAmount"] as const),
+      ...(["jobAmountApplied", "mergedWithJob", "chargeMode"] as const),
     ],
+    ["_lastAppliedTotal"],
     [
       ...(["customerId", "customerIds", "customerName", "realCustomerName", "alias", "formerParty"] as const),
       ...(["customerPhone", "customerAddress"] as const),
@@ -124,6 +125,12 @@ export const isWhole = (place: string): boolean => WHOLE.includes(place);
 const MAPS: readonly string[] = ["jobs/workerFixedPay", "workers/records"];
 
 export const isMap = (place: string): boolean => MAPS.includes(place);
+
+/** A job is joined by its own price: what invoices add to its amount is joined with them. */
+export const apart = (key: string, row: unknown): unknown =>
+  key === "jobs" && isRecord(row) ? withPrice(row as unknown as Job) : row;
+export const whole = (key: string, row: unknown): unknown =>
+  key === "jobs" && isRecord(row) ? withAmount(row) : row;
 
 export interface Part {
   fields: readonly string[];

@@ -17,7 +17,7 @@ import type { Conflicts } from "./conflicts.ts";
 const isBack = (key: "customers" | "workers", id: unknown) => !!AppDB.findById(key, id);
 
 declare module "../stored-keys.ts" {
-  interface StoredValues {
+  interface BookValues {
     /** Since an exchange has stored its records until the accounts are settled: the application may end in between. */
     pelmaro_unsettled: { conflicts: Conflicts | null };
   }

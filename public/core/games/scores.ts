@@ -5,7 +5,7 @@ import { AppDB } from "../db.ts";
 import { displayNameOf, myProfile } from "../social/profile.ts";
 
 declare module "../stored-keys.ts" {
-  interface StoredValues {
+  interface UserValues {
     pelmaroGameScores: GameRecords;
   }
 }

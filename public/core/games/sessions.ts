@@ -15,7 +15,7 @@ interface GameSession {
 type Sessions = Record<string, GameSession>;
 
 declare module "../stored-keys.ts" {
-  interface StoredValues {
+  interface UserValues {
     pelmaroGameSessionsMap: Sessions;
   }
 }

@@ -39,6 +39,7 @@ export interface ClassicLine {
   /** Not on the sheet; carried for an invoice of the modern builder. */
   note?: string;
   showNote?: boolean;
+  ofJob?: string;
 }
 
 export interface ClassicForm {
@@ -160,6 +161,7 @@ export function sheetLine(line: InvoiceLine): ClassicLine {
     suggestPrice: line.price,
     note: line.note,
     showNote: line.showNote,
+    ...(line.ofJob && { ofJob: line.ofJob }),
   };
 }
 
@@ -262,5 +264,6 @@ export function recordLine(line: ClassicLine): InvoiceLine {
     discountPercent: percent,
     total: Math.max(0, classicLineAmount(line) - discount),
     ...(line.note ? { note: line.note, showNote: line.showNote } : {}),
+    ...(line.ofJob && { ofJob: line.ofJob }),
   };
 }

@@ -1,6 +1,6 @@
 import { getText } from "../../common/texts.ts";
-import { AppDB, type PutOptions } from "../db.ts";
-import { DEFAULTS, type InvoiceSettings, resolvePayInfo, storedSettings } from "./settings.ts";
+import type { PutOptions } from "../db.ts";
+import { DEFAULTS, type InvoiceSettings, resolvePayInfo, storedSettings, storeSettings } from "./settings.ts";
 
 /**
  * The settings as a screen edits them: complete, with the lists that older records lack made out of their single
@@ -69,5 +69,5 @@ export function saveSettings(settings: InvoiceSettings, options: PutOptions = {}
     payIban: iban.startsWith("IR") ? "" : iban,
   });
   settings.payInfo = [payInfo, iban.startsWith("IR") ? iban : ""].filter(Boolean).join("\n");
-  return AppDB.put("invoiceSettings", settings, options);
+  return storeSettings(settings, options);
 }

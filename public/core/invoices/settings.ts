@@ -1,7 +1,7 @@
 import { converted, TOMAN } from "../../common/currency.ts";
 import { readNumber } from "../../common/money.ts";
 import { setText } from "../../common/texts.ts";
-import { AppDB } from "../db.ts";
+import { AppDB, type PutOptions } from "../db.ts";
 import { type BuilderMode, CHOOSER_HIDDEN, rememberBuilder } from "./builder-choice.ts";
 
 /** The one record that shapes every invoice: seller, numbering, print template, tax, rounding, marks. */
@@ -84,7 +84,23 @@ export const DEFAULTS: InvoiceSettings = {
 /** The record as stored, without defaults; empty when there is none. */
 export function storedSettings(): Partial<InvoiceSettings> {
   const stored = AppDB.get("invoiceSettings");
-  return stored && typeof stored === "object" && !Array.isArray(stored) ? { ...stored } : {};
+  const settings = stored && typeof stored === "object" && !Array.isArray(stored) ? { ...stored } : {};
+  const nextNum = AppDB.get(COUNTER);
+  return nextNum ? { ...settings, nextNum } : settings;
+}
+
+/** There while a workshop's books are on the phone: their numbers are not the user's own. */
+const COUNTER = "workshopNextNum";
+
+export function storeSettings(settings: Partial<InvoiceSettings>, options: PutOptions): boolean {
+  const counter = AppDB.get(COUNTER);
+  if (!counter) return AppDB.put("invoiceSettings", settings, options);
+  const { nextNum } = AppDB.get("invoiceSettings") ?? {};
+  return AppDB.atomically(
+    () =>
+      AppDB.put(COUNTER, settings.nextNum || counter, options) &&
+      AppDB.put("invoiceSettings", { ...settings, nextNum }, options),
+  );
 }
 
 /** The settings, complete: what is stored over the defaults. A new object each time. */
@@ -99,7 +115,7 @@ export function loadSettings(): InvoiceSettings {
 
 /** Changes some fields of the stored record and no others. */
 export function changeSettings(change: Partial<InvoiceSettings>): boolean {
-  return AppDB.put("invoiceSettings", { ...storedSettings(), ...change }, { refused: "" });
+  return storeSettings({ ...storedSettings(), ...change }, { refused: "" });
 }
 
 function selected(single: string, list: string[] | undefined, index = 0): string {

@@ -16,7 +16,7 @@ interface Unfinished {
 }
 
 declare module "../stored-keys.ts" {
-  interface StoredValues {
+  interface BookValues {
     unfinishedInvoices: Record<string, Unfinished>;
   }
 }

@@ -2,6 +2,7 @@ import { invoiceWorth } from "../../common/currency.ts";
 import { idText, isRealCustomer } from "../../common/ids.ts";
 import type { Customer, Invoice, Job } from "../../common/records.ts";
 import { AppDB } from "../db.ts";
+import { amountIn } from "./job-price.ts";
 import { derived, records } from "./store.ts";
 import { sum } from "./values.ts";
 
@@ -174,7 +175,7 @@ export function jobEffectiveChargeAmount(job?: Job | null, without?: Invoice): n
   if (!job?.id || job.status === "cancelled" || job.kind === "appointment") return 0;
   const amount = job.amount ?? 0;
   const invoices = invoicesUnderJob(job).filter((invoice) => invoice !== without);
-  if (amount > 0 && invoices.some(isApplied)) return amount;
+  if (amountIn(job).sum !== undefined && invoices.some(isApplied)) return amount;
   return Math.max(amount, sum(invoices, invoiceWorth));
 }
 

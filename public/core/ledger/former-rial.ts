@@ -21,7 +21,9 @@ export const countRialWorth = (): boolean =>
     for (const invoice of former) {
       const job = findJob(linkedJobId(invoice));
       const amount = job?.amount ?? 0;
-      const isTyped = amount < (invoice.total ?? 0) || (invoice._jobAmount ?? amount) !== amount;
+      const isTyped =
+        amount < (invoice.total ?? 0) ||
+        ((invoice as { _jobAmount?: number })._jobAmount ?? amount) !== amount;
       if (job && invoice._lastAppliedTotal && isTyped) {
         touchRecord("savedInvoices", invoice);
         invoice._lastAppliedTotal = invoiceWorth(invoice);

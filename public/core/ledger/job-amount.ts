@@ -1,19 +1,15 @@
 import { invoiceWorth } from "../../common/currency.ts";
 import { isRealCustomer } from "../../common/ids.ts";
-import type { Invoice, Job } from "../../common/records.ts";
-import {
-  addTo,
-  findInvoice,
-  findInvoicesForJob,
-  findJob,
-  invoicesUnderJob,
-  linkedJobId,
-} from "./documents.ts";
+import type { Json } from "../../common/json.ts";
+import type { Invoice, InvoicePart, Job } from "../../common/records.ts";
+import { findInvoice, findInvoicesForJob, findJob, invoicesUnderJob, linkedJobId } from "./documents.ts";
+import { amountIn, fieldsOf, type JobAmount, worthOf } from "./job-price.ts";
+import type { LinkChoice } from "./links.ts";
 import { handOver } from "./party.ts";
-import { derived, records, touch, touchRecord } from "./store.ts";
+import { touchRecord } from "./store.ts";
 import { sum } from "./values.ts";
 
-/** What invoices have put into their job's amount, and how it is taken out again. */
+/** What invoices put into their job's amount, and take out again. */
 
 /** The job and the invoice charge different customers: in the job's amount the invoice would be owed twice. */
 export const isAnothers = ({ customerId }: Partial<Invoice>, job: Job): boolean =>
@@ -23,167 +19,129 @@ export const isInJobAmount = (invoice: Invoice): boolean =>
   !!linkedJobId(invoice) &&
   (!!invoice.jobAmountApplied || ["add", "replace"].includes(invoice.jobAmountMode ?? ""));
 
-/** What an invoice has put into a job's amount. */
-export interface JobShare {
-  job: Job;
-  total: number;
-  /** The amount that it took the place of. */
-  replaced: number;
-  /** It took that place: what was added since stands beside it, and stays when the same is answered again. */
-  replaces: boolean;
-  /** The amount is still what the invoices have made it: one typed since is the user's own. */
-  isWithin: boolean;
+/** The job in whose amount a stored invoice is. */
+export function hostOf(invoice?: Invoice | null): Job | null {
+  const job = findJob(linkedJobId(invoice));
+  return job && partOf(job, invoice!.id) ? job : null;
 }
 
-export function heldShare(invoice?: Invoice | null): JobShare | null {
-  const left = invoice?.leftInJob;
-  const job = findJob(left ? left.jobId : linkedJobId(invoice));
-  if (!invoice || !job) return null;
-  const replaces = left?.replaces || invoice.jobAmountMode === "replace";
-  const amount = job.amount ?? 0;
-  if (left) {
-    const { total, replaced } = left;
-    return amount === left.jobAmount ? { job, total, replaced, replaces, isWithin: amount > 0 } : null;
-  }
-  if (!isInJobAmount(invoice)) return null;
+export const partOf = (job: Job, id: unknown): InvoicePart | undefined =>
+  amountOfJob(job).parts.find((part) => part.id === id);
+
+function amountOfJob(job: Job): JobAmount {
+  const amount = amountIn(job);
+  return job.invoiceParts ? amount : { ...amount, parts: formerParts(job) };
+}
+
+/** Earlier versions noted them on the invoices. */
+const formerParts = (job: Job): InvoicePart[] =>
+  findInvoicesForJob(job.id)
+    .filter((invoice) => isInJobAmount(invoice) && !isAnothers(invoice, job))
+    .map((invoice) => {
+      const { id, jobAmountMode, _lastAppliedTotal } = invoice;
+      const { _replacedAmount = 0 } = invoice as { _replacedAmount?: number };
+      const part = { id, total: _lastAppliedTotal ?? invoiceWorth(invoice) };
+      return jobAmountMode === "replace" ? { ...part, replaced: _replacedAmount } : part;
+    });
+
+/** Once the job has noted its parts, these are not needed. */
+export const withoutFormerNotes = (invoice: Invoice): Invoice => {
+  const { _jobAmount, _replacedAmount, leftInJob, ...rest } = invoice as Invoice & Json;
+  return rest as Invoice;
+};
+
+/** A job without an amount is worth what its invoices come to, until one of them gives it an amount. */
+function begun(job: Job): JobAmount & { sum: number } {
+  const { sum: amount, parts } = amountOfJob(job);
+  if (amount !== undefined) return { sum: amount, parts };
+  const invoices = invoicesUnderJob(job);
   return {
-    job,
-    // an older record without the note put in its total as it stands, whatever its currency
-    total: invoice._lastAppliedTotal ?? invoiceWorth(invoice),
-    replaced: invoice._replacedAmount ?? 0,
-    replaces,
-    isWithin: amount > 0 && (invoice._jobAmount ?? amount) === amount,
+    sum: sum(invoices, invoiceWorth),
+    parts: invoices.filter(isInJobAmount).map((invoice) => {
+      const part = { id: invoice.id, total: invoiceWorth(invoice) };
+      return parts.find(({ id }) => id === part.id)?.replaced === undefined ? part : { ...part, replaced: 0 };
+    }),
   };
 }
 
-/** An invoice charged on its own may still stand in a job's amount: linked again, it is not put in twice. */
-export function noteLeft(invoice: Invoice, share: JobShare | null): void {
-  delete invoice.leftInJob;
-  if (!share || isInJobAmount(invoice)) return;
-  const { job, total, replaced, replaces } = share;
-  invoice.leftInJob = { jobId: job.id, jobAmount: job.amount ?? 0, total, replaced, replaces };
-}
-
-/** What the job's amount is worth beside this invoice; without an amount, what its other invoices charge. */
-export function amountWithout(job: Job, share: JobShare | null, invoiceId?: string): number {
-  if (job.amount) return Math.max(0, job.amount - (share?.total ?? 0)) + (share?.replaced ?? 0);
-  const others = invoicesUnderJob(job).filter((invoice) => invoice.id !== invoiceId);
-  return sum(others, invoiceWorth);
-}
-
-/** Answers what is left where the invoice had taken the place of another amount: that stands there again. */
-export function takeOut(share: JobShare, invoiceId: string): JobShare | null {
-  const { job, replaced, replaces } = share;
-  if (job.amount) setAmount(job, amountWithout(job, share, invoiceId));
-  return replaces ? { ...share, total: replaced } : null;
-}
-
-/** An invoice changes the job's amount: for the others it is still the one that they have made. */
-export function setAmount(job: Job, amount: number): void {
-  const before = job.amount ?? 0;
-  const parts = partsOf(job);
-  for (const invoice of amount === before ? [] : records("savedInvoices")) {
-    const { leftInJob: left } = invoice;
-    const isLeft = left?.jobId === job.id && left.jobAmount === before;
-    const isHeld = invoice._jobAmount === before && linkedJobId(invoice) === job.id;
-    if (!isLeft && !isHeld) continue;
-    touchRecord("savedInvoices", invoice);
-    if (isLeft) left.jobAmount = amount;
-    else invoice._jobAmount = amount;
-  }
-  job.amount = amount;
-  job.invoiced = { amount, parts };
-  touch("jobs");
-}
-
-/** By the job in whose amount they still stand: an exchange looks at all jobs. */
-const leftInJobs = derived(["savedInvoices"], () => {
-  const invoices = new Map<string, Invoice[]>();
-  for (const invoice of records("savedInvoices")) {
-    if (invoice.leftInJob) addTo(invoices, invoice.leftInJob.jobId, invoice);
-  }
-  return invoices;
-});
-
-/** What the amount holds of each invoice. Where nothing is noted, or an older version has changed it: what they say. */
-function partsOf(job: Job): Record<string, number> {
-  const { invoiced, amount = 0 } = job;
-  if (invoiced?.amount === amount) return invoiced.parts;
-  const invoices = [...findInvoicesForJob(job.id), ...(leftInJobs().get(job.id) ?? [])];
-  const parts = invoices.map((invoice) => [invoice.id, partIn(job, invoice)] as const);
-  return Object.fromEntries(parts.filter(([, part]) => part));
-}
-
-function partIn(
+/**
+ * The job's amount once the invoice is saved with this answer. Without one it goes on as it was, with its new total; the
+ * answer "replace" once more leaves what came later beside it.
+ */
+export function amountWith(
   job: Job,
-  invoice: Invoice,
-  total = invoice._lastAppliedTotal ?? invoiceWorth(invoice),
-): number {
-  const { leftInJob: left } = invoice;
-  if (left?.jobId === job.id) return left.total - left.replaced;
-  return isPartOf(job, invoice) ? total - (invoice._replacedAmount ?? 0) : 0;
+  invoice: Pick<Invoice, "id" | "total" | "currency">,
+  choice?: LinkChoice,
+): JobAmount {
+  const { sum: before, parts } = choice && choice !== "keep" ? begun(job) : amountOfJob(job);
+  const former = parts.find(({ id }) => id === invoice.id);
+  const others = parts.filter((part) => part !== former);
+  const without = (before ?? 0) - worthOf(former);
+  const replaced =
+    choice === "add" ? undefined : (former?.replaced ?? (choice === "replace" ? without : undefined));
+  const part: InvoicePart = { id: invoice.id, total: invoiceWorth(invoice) };
+  if (replaced !== undefined) part.replaced = replaced;
+  const isOut = choice === "keep";
+  return {
+    sum: before === undefined ? undefined : without + (isOut ? 0 : worthOf(part)),
+    parts: isOut ? others : [...others, part],
+  };
 }
 
-const isPartOf = (job: Job, invoice: Invoice): boolean =>
-  linkedJobId(invoice) === job.id && isInJobAmount(invoice) && !isAnothers(invoice, job);
-
-/** After this invoice was saved. */
-export function notePart(job: Job, invoice: Invoice): void {
-  const { [invoice.id]: _, ...others } = partsOf(job);
-  const part = partIn(job, invoice);
-  job.invoiced = { amount: job.amount ?? 0, parts: part ? { ...others, [invoice.id]: part } : others };
-  touch("jobs");
-}
-
-/** The user has typed the amount: what the invoices have put in is in it still. */
-export function noteTyped(job: Job): void {
-  const { invoiced, amount = 0 } = job;
-  if (invoiced?.amount === amount) return;
+export function setAmount(job: Job, amount: JobAmount): void {
   touchRecord("jobs", job);
-  job.invoiced = { amount, parts: invoiced?.parts ?? partsOf(job) };
+  Object.assign(job, fieldsOf(amount), { invoiced: undefined });
 }
 
-/** Answers whose accounts have changed with the amount. */
-export function fitAmount(job: Job): (string | undefined)[] {
-  const known = partsOf(job);
-  const linked = findInvoicesForJob(job.id).filter(isInJobAmount);
-  const moved = linked.filter((invoice) => invoice.id in known && isAnothers(invoice, job));
-  const parties = moved.map(({ customerId }) => customerId);
-  for (const invoice of moved) handOver(invoice, job.customerId!);
+/** The invoice leaves the job with all that it has put in. */
+export const takeOut = (job: Job, invoice: Invoice): void => setAmount(job, amountWith(job, invoice, "keep"));
 
-  const before = job.amount ?? 0;
-  if (!before) return parties;
-  let amount = before;
-  const parts = { ...known };
-  let own =
-    before -
-    sum(
-      linked.filter(({ id }) => id in known),
-      ({ _lastAppliedTotal: total }) => total,
-    );
-  for (const id of new Set([...Object.keys(known), ...linked.map((invoice) => invoice.id)])) {
+/** The job's amount stays: what the invoice has put in is part of its price from now on. */
+export function leaveIn(job: Job, { id }: Invoice): void {
+  const { sum: amount, parts } = amountOfJob(job);
+  setAmount(job, { sum: amount, parts: parts.filter((part) => part.id !== id) });
+}
+
+/** The other way round: the invoice is linked again to a job whose amount holds it. */
+export function findIn(job: Job, invoice: Invoice): void {
+  setAmount(job, { sum: amountOfJob(job).sum, parts: amountWith(job, invoice).parts });
+}
+
+/** Before the job's invoices change otherwise than here, and after its amount was typed. */
+export function noteParts(job: Job): void {
+  touchRecord("jobs", job);
+  job.invoiceParts ??= formerParts(job);
+  if (job.amount) delete job.shortfall;
+}
+
+/**
+ * The job and its invoices come from different sides: each invoice is in the amount with the total that it has now, or
+ * not at all. A deleted one stays in it. Answers whose accounts have changed.
+ */
+export function fitAmount(job: Job): (string | undefined)[] {
+  const { parts } = amountOfJob(job);
+  const linked = findInvoicesForJob(job.id).filter(isInJobAmount);
+  const parties: (string | undefined)[] = [];
+  const change = (amount: JobAmount) => {
+    setAmount(job, amount);
+    parties.push(job.customerId);
+  };
+  for (const { id } of parts) {
     const invoice = findInvoice(id);
-    // what a deleted one has put in stays
-    if (!invoice) continue;
-    const worth = invoiceWorth(invoice);
-    if (!(id in known) && isPartOf(job, invoice)) {
-      touchRecord("savedInvoices", invoice);
-      invoice._replacedAmount = invoice.jobAmountMode === "replace" ? Math.max(0, own) : 0;
-      own -= invoice._replacedAmount;
+    if (invoice && !linked.includes(invoice)) change(amountWith(job, invoice, "keep"));
+  }
+  for (const invoice of linked) {
+    const part = parts.find(({ id }) => id === invoice.id);
+    if (isAnothers(invoice, job)) {
+      if (!part) continue;
+      parties.push(invoice.customerId);
+      handOver(invoice, job.customerId!);
     }
-    const part = partIn(job, invoice, worth);
-    if (part === (known[id] ?? 0)) continue;
-    amount += part - (known[id] ?? 0);
-    parts[id] = part;
-    if (!part) delete parts[id];
-    if (!isPartOf(job, invoice)) continue;
+    const worth = invoiceWorth(invoice);
+    if (part && (part.total === worth || !job.invoiceParts)) continue;
+    change(amountWith(job, invoice));
     touchRecord("savedInvoices", invoice);
     invoice._lastAppliedTotal = worth;
   }
-  if (amount === before) return parties;
-  setAmount(job, Math.max(0, amount));
-  job.invoiced = { amount: job.amount!, parts };
-  for (const invoice of linked) invoice._jobAmount = job.amount;
-  touch("savedInvoices");
-  return [...parties, job.customerId];
+  return parties;
 }

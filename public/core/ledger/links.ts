@@ -15,16 +15,18 @@ import {
 } from "./documents.ts";
 import { change, chargesOf, isStanding } from "./entries.ts";
 import {
-  amountWithout,
+  amountWith,
+  findIn,
   fitAmount,
-  heldShare,
+  hostOf,
   isAnothers,
   isInJobAmount,
-  noteLeft,
-  notePart,
-  noteTyped,
+  leaveIn,
+  noteParts,
+  partOf,
   setAmount,
   takeOut,
+  withoutFormerNotes,
 } from "./job-amount.ts";
 import { handOver } from "./party.ts";
 import { settle } from "./settle.ts";
@@ -64,7 +66,7 @@ export const recordChargeForJob = (job: Job, former?: unknown): boolean =>
       }
     }
     const stored = findJob(job.id);
-    if (stored) noteTyped(stored);
+    if (stored) noteParts(stored);
     settle(former, ...partiesOf("job", job.id), ...parties);
     return true;
   }, false);
@@ -91,20 +93,12 @@ export function saveInvoice(invoice: Invoice, choice?: LinkChoice): Invoice | nu
     const before = findInvoice(invoice.id);
     const jobId = linkedJobId(invoice);
     const job = findJob(jobId);
-    // read from the record that is about to be overwritten
-    const held = heldShare(before);
-    const former = [
-      before && invoiceOwner(before),
-      findJob(linkedJobId(before))?.customerId,
-      held?.job.customerId,
-    ];
+    const host = hostOf(before);
+    const former = [before && invoiceOwner(before), findJob(linkedJobId(before))?.customerId];
     const worth = invoiceWorth(invoice);
 
-    const stays = held && !isAnothers(invoice, held.job) && (!jobId || held.job === job) ? held : null;
-    let left = stays;
-    if (held && !stays) left = takeOut(held, invoice.id);
-    const share = stays?.job === job ? stays : null;
-    const saved: Invoice = { ...invoice, total: Math.round(invoice.total ?? 0), jobId, linkedJobId: jobId };
+    const total = Math.round(invoice.total ?? 0);
+    const saved = withoutFormerNotes({ ...invoice, total, jobId, linkedJobId: jobId });
     if (before && before.customerId !== saved.customerId) delete saved.formerParty;
     const apart = !!job && isAnothers(saved, job);
     // its job may be in the trash, and comes back for the customer it had
@@ -119,23 +113,13 @@ export function saveInvoice(invoice: Invoice, choice?: LinkChoice): Invoice | nu
       Object.assign(saved, { paidAmount: 0, settledDiscount: 0, status: "unpaid" });
       if (wasPaidByNobody(former[0], saved.id)) saved.customerId = ANON;
     }
-    if (share?.isWithin && choice === "keep") left = takeOut(share, invoice.id);
-    delete saved._jobAmount;
-    if (job && isInJobAmount(saved)) {
-      const without = amountWithout(job, share, invoice.id);
-      const replaced = share?.replaced ?? 0;
-      const replaces = choice === "replace" && !share?.replaces;
-      saved._replacedAmount = replaces ? without : choice === "add" ? 0 : replaced;
-      // one that stands without an amount charges its invoices anyway
-      if (choice || (share?.total !== worth && job.amount)) {
-        const beside = choice === "add" ? without : without - replaced;
-        setAmount(job, replaces ? worth : beside + worth);
-      }
-      saved._jobAmount = choice || !share || share.isWithin ? job.amount : before?._jobAmount;
+    const isIn = !!job && isInJobAmount(saved);
+    if (host && (host !== job || !isIn)) {
+      if (jobId || isAnothers(saved, host)) takeOut(host, saved);
+      else leaveIn(host, saved);
     }
-    noteLeft(saved, left);
+    if (isIn) setAmount(job, amountWith(job, saved, choice));
     store(saved, before);
-    for (const one of new Set([held?.job, job])) if (one) notePart(one, saved);
     settle(...former, invoiceOwner(saved), job?.customerId);
     return saved;
   }, null);
@@ -183,21 +167,21 @@ export const linkInvoiceToJob = (invoiceId: unknown, jobId?: string | null): boo
   return change(() => {
     const invoice = findInvoice(invoiceId)!;
     const former = [invoiceOwner(invoice), findJob(linkedJobId(invoice))?.customerId];
-    const held = heldShare(invoice);
+    const host = hostOf(invoice);
     const job = findJob(jobId);
-    invoice.jobId = invoice.linkedJobId = jobId || null;
-    // what it put into one job's amount goes along to another
-    const moves = !!held && !!jobId && held.job !== job;
-    if (moves) {
-      takeOut(held, invoice.id);
-      if (job && isInJobAmount(invoice)) setAmount(job, amountWithout(job, null, invoice.id) + held.total);
-      invoice._replacedAmount = 0;
-      invoice._jobAmount = job?.amount;
+    if (host && host !== job) {
+      // what it put into one job's amount goes along to another
+      if (jobId) takeOut(host, invoice);
+      else leaveIn(host, invoice);
     }
-    noteLeft(invoice, moves ? null : held);
-    for (const one of new Set([held?.job, job])) if (one) notePart(one, invoice);
+    if (job) noteParts(job);
+    invoice.jobId = invoice.linkedJobId = jobId || null;
     touchGroups("savedInvoices");
-    settle(...former, held?.job.customerId, invoiceOwner(invoice), job?.customerId);
+    if (job && job !== host && isInJobAmount(invoice) && !isAnothers(invoice, job)) {
+      if (host) setAmount(job, amountWith(job, invoice));
+      else findIn(job, invoice);
+    }
+    settle(...former, invoiceOwner(invoice), job?.customerId);
     return true;
   }, false);
 };
@@ -236,10 +220,12 @@ export interface JobAmountProposal {
 export function proposeJobAmountIncrease(jobId: unknown, pending?: PendingInvoice | null): JobAmountProposal {
   const job = findJob(jobId) ?? null;
   const invTotal = pending ? invoiceWorth(pending) : 0;
-  const held = job && pending?.id ? heldShare(findInvoice(pending.id)) : null;
-  const share = held?.job === job ? held : null;
+  const part = job && pending ? partOf(job, pending.id) : undefined;
+  // it took the place of that one's amount, and not of this one's
+  const isAnotherJobs = !part && !!hostOf(findInvoice(pending?.id));
   const current = job?.amount ?? 0;
-  const without = job ? amountWithout(job, share, pending?.id) : 0;
+  const amountIf = (choice: LinkChoice) =>
+    job && pending ? Math.max(0, amountWith(job, pending, choice).sum ?? current) : 0;
   const linked = job ? sumLinkedInvoiceTotals(jobId, pending) : 0;
   const total = job && linked <= 0 ? invTotal : linked;
   return {
@@ -249,21 +235,27 @@ export function proposeJobAmountIncrease(jobId: unknown, pending?: PendingInvoic
     current,
     mode: !job ? "none" : current > 0 ? "linked" : "empty",
     invTotal,
-    prevInvTotal: share?.total ?? 0,
-    alreadyInJobAmount: share !== null,
-    amountIfAdd: without + invTotal,
-    amountIfReplace: share?.replaces ? without - share.replaced + invTotal : invTotal,
-    amountIfKeep: share?.isWithin ? without : current,
+    prevInvTotal: part?.total ?? 0,
+    alreadyInJobAmount: !!part,
+    amountIfAdd: amountIf("add"),
+    amountIfReplace: amountIf("replace"),
+    amountIfKeep: amountIf("keep"),
     proposed:
-      pending?.jobAmountMode === "replace" || (share === null && billsJob(pending, job)) ? "replace" : "add",
+      (pending?.jobAmountMode === "replace" && !isAnotherJobs) || (!part && billsJob(pending, job))
+        ? "replace"
+        : "add",
   };
 }
 
-/** The invoice was written for the job's own amount: added to it, the same work would be owed twice. */
+/**
+ * The invoice was written for the job's own amount: added to it, the same work would be owed twice. Who writes such a
+ * line himself names and prices it as the job.
+ */
 const billsJob = (invoice?: PendingInvoice | null, job?: Job | null): boolean =>
   !!job?.amount &&
   !!invoice?.items?.some(
-    (line) => converted(line.price, invoice.currency) === job.amount && line.name === job.title,
+    ({ ofJob, price, name }) =>
+      ofJob === job.id || (converted(price, invoice.currency) === job.amount && name === job.title),
   );
 
 export function applyJobAmountFromInvoice(
@@ -284,7 +276,7 @@ export function setJobAmount(jobId: unknown, amount: unknown): boolean {
     const job = findJob(jobId)!;
     job.amount = amountOf(amount);
     touch("jobs");
-    noteTyped(job);
+    noteParts(job);
     settle(job.customerId);
     return true;
   }, false);

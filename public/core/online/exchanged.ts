@@ -47,7 +47,7 @@ export interface Exchange {
 export const NOTHING: ExchangedKey = { rows: "", apart: "", same: "" };
 
 declare module "../stored-keys.ts" {
-  interface StoredValues {
+  interface UserValues {
     /** By user id; `user` is who was signed in last. */
     pelmaro_online_exchange: { user: string; users: Record<string, Exchange> };
   }

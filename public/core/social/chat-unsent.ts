@@ -16,7 +16,7 @@ export interface Unsent {
 }
 
 declare module "../stored-keys.ts" {
-  interface StoredLists {
+  interface UserLists {
     chatUnsent: Unsent;
   }
 }

@@ -1,5 +1,6 @@
 import { COLLECTIONS, TEAM_EXCHANGED, WORKER_RECORDS } from "../../common/team-collections.ts";
 import { AppDB } from "../db.ts";
+import type { TrashEntry } from "../trash/entries.ts";
 import { accountId } from "./session.ts";
 
 /**
@@ -13,7 +14,7 @@ export interface Guest {
 }
 
 declare module "../stored-keys.ts" {
-  interface StoredValues {
+  interface BookValues {
     pelmaro_team_guest: Guest;
   }
 }
@@ -26,6 +27,10 @@ export function guest(): Guest | null {
   const state = AppDB.get(GUEST);
   return state?.user && state.user === accountId() ? state : null;
 }
+
+/** Of the trash: the price lists stay with their user, whosever books are on the phone. */
+export const isOfPriceList = ({ type }: TrashEntry): boolean =>
+  ["folder", "item", "wage_batch"].includes(type);
 
 const BOOKS: readonly string[] = [...COLLECTIONS, WORKER_RECORDS, TEAM_EXCHANGED];
 

@@ -20,12 +20,12 @@ import {
 import { isGivenUp, withBodies, withStandIns } from "../given-up.ts";
 import { ACCOUNT_KEYS, isAccountKey, versionOfJoined } from "../ledger/keys.ts";
 import { migrateIfNeeded } from "../ledger/migration.ts";
-import { ALL_WORKER_KEYS } from "../trash/entries.ts";
+import { isOfBooks } from "../stored-keys.ts";
 import { storedKeys, storedText } from "../whole-store.ts";
 import { gatherOldPayments } from "../workers/payments.ts";
 import { SELF_WORKER_ID } from "../workers/self.ts";
 import { hasRecords } from "../workers/store.ts";
-import { GUEST, type Guest } from "./guest.ts";
+import { isOfPriceList } from "./guest.ts";
 import { accountId } from "./session.ts";
 import { fromMember, fromTeam, presentRows, records } from "./team-records.ts";
 import {
@@ -71,13 +71,13 @@ const CHANGED_MEANWHILE = "داده هنگام همگامسازی عوض شد. �
 const NO_ROOM = "حافظه دستگاه پر است؛ دادهٔ کارگاه ذخیره نشد";
 
 /**
- * Brings phone and workshop to the same records; answers how many of them were sent. With `guest` they are from then on
- * the workshop's and not the user's own.
+ * Brings phone and workshop to the same records; answers how many of them were sent. With `enters`, which notes it, they
+ * are from then on the workshop's and not the user's own.
  */
 export async function exchange(
   teamId: string,
   server: TeamServer,
-  guest?: Guest,
+  enters?: () => boolean,
 ): Promise<PullAnswer & { sent: number }> {
   migrateIfNeeded();
   gatherOldPayments();
@@ -90,7 +90,7 @@ export async function exchange(
     // the user has left it while the answer was on its way: the phone has other books now
     if (known && !exchangedWith(teamId)) throw new Error(CHANGED_MEANWHILE);
     try {
-      takeOver(answer, exchangedWith(teamId) ?? { teamId, marks: NOTHING_YET }, { guest });
+      takeOver(answer, exchangedWith(teamId) ?? { teamId, marks: NOTHING_YET }, { enters });
     } catch (error) {
       // what was changed here goes out all the same, except where it would meet what did not fit
       if (known) await sendChanges(teamId, server);
@@ -107,12 +107,12 @@ export async function exchange(
 
 /**
  * The first exchange of a member: the workshop's records take the place of the phone's own, which `keep` puts aside
- * before. An unused workshop has nothing to put there, and changes nothing.
+ * before; it answers the step that notes his entering. An unused workshop has nothing to put there, and changes nothing.
  */
 export async function enterWorkshop(
   teamId: string,
   server: TeamServer,
-  keep: () => Promise<Guest>,
+  keep: () => Promise<() => boolean>,
 ): Promise<PullAnswer> {
   for (let round = 0; round < MOST_ROUNDS; round++) {
     const answer = await server.pull("");
@@ -120,13 +120,13 @@ export async function enterWorkshop(
       noteTime(teamId, timeOf(answer));
       return answer;
     }
-    const before = COLLECTIONS.map(storedText);
-    const guest = await keep();
+    const before = bookTexts();
+    const enters = await keep();
     // what was changed meanwhile is not among what was put aside
-    if (COLLECTIONS.some((key, i) => storedText(key) !== before[i])) continue;
+    if (bookTexts() !== before) continue;
     const isIn = AppDB.atomically(() => {
       clearBooks();
-      takeOver(answer, { teamId, marks: NOTHING_YET }, { guest, isEntering: true });
+      takeOver(answer, { teamId, marks: NOTHING_YET }, { enters, isEntering: true });
       return true;
     });
     if (!isIn) throw new Error(NO_ROOM);
@@ -136,20 +136,20 @@ export async function enterWorkshop(
   throw new Error(CHANGED_MEANWHILE);
 }
 
+const bookTexts = (): string =>
+  storedKeys()
+    .filter(isOfBooks)
+    .map((key) => key + storedText(key))
+    .join();
+
 /** Nothing of a member's own books gets into the workshop's; he himself is one of its workers. */
 function clearBooks(): void {
   const self = AppDB.list("workers").filter(({ id }) => id === SELF_WORKER_ID);
+  const trash = AppDB.list("appTrash").filter(isOfPriceList);
+  for (const key of storedKeys().filter(isOfBooks)) AppDB.remove(key);
   for (const key of COLLECTIONS) AppDB.putAny(key, key === "workers" ? self : [], OTHERS);
-  for (const key of [
-    "ledgerVersion",
-    "customerBonuses",
-    "pelmaro_unsettled",
-    ...storedKeys().filter(isOfWorker),
-  ])
-    AppDB.remove(key);
+  AppDB.put("appTrash", trash, OTHERS);
 }
-
-const isOfWorker = (key: string): boolean => ALL_WORKER_KEYS.some((prefix) => key.startsWith(prefix));
 
 const isSendable = (id: string, row: unknown): boolean => isObject(row) && idText(row.id) === id;
 
@@ -192,7 +192,7 @@ interface Join extends JoinedKey {
 function takeOver(
   answer: PullAnswer,
   state: TeamState,
-  { guest, isEntering = false }: { guest?: Guest; isEntering?: boolean },
+  { enters, isEntering = false }: { enters?: () => boolean; isEntering?: boolean },
 ): void {
   AppDB.invalidate();
   const incoming = collectionsIn(answer);
@@ -217,7 +217,7 @@ function takeOver(
         OTHERS,
       ) &&
       noteTime(state.teamId, timeOf(answer)) &&
-      (!guest || AppDB.put(GUEST, guest, OTHERS)),
+      (!enters || enters()),
   );
   if (!isStored) throw new Error(NO_ROOM);
 }

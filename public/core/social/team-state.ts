@@ -23,7 +23,7 @@ export interface TeamState {
 }
 
 declare module "../stored-keys.ts" {
-  interface StoredValues {
+  interface BookValues {
     pelmaro_team_exchanged: TeamState;
     /** By the workshop's id. */
     pelmaro_team_sync_meta: Record<string, { lastPull: string; at: string }>;

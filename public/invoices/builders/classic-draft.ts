@@ -35,7 +35,7 @@ export interface OpenSheet {
 type SheetDraft = ClassicForm & { at?: number };
 
 declare module "../../core/stored-keys.ts" {
-  interface StoredValues {
+  interface BookValues {
     nostalgicInvoiceDraft: SheetDraft;
     nostalgicEditDrafts: EditDrafts;
   }

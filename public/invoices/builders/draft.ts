@@ -38,7 +38,7 @@ interface Draft {
 }
 
 declare module "../../core/stored-keys.ts" {
-  interface StoredValues {
+  interface BookValues {
     invoiceDraft: Draft;
     invoiceEditDrafts: EditDrafts;
   }
@@ -184,6 +184,7 @@ export function lineOfRow(row: InvoiceDraftRow, currency: string): FormLine {
     note: row.note ?? "",
     showNote: true,
     showPriceCount: true,
+    ...(row.ofJob && { ofJob: row.ofJob }),
   };
 }
 
@@ -196,6 +197,7 @@ export const rowOfLine = (line: FormLine, currency = TOMAN): InvoiceDraftRow => 
   discountPercent: line.discountPercent,
   discMode: line.discMode,
   note: line.note,
+  ...(line.ofJob && { ofJob: line.ofJob }),
   ...(currency === TOMAN ? {} : { currency }),
 });
 

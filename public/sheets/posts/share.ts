@@ -29,7 +29,7 @@ export interface PostShare {
 }
 
 declare module "../../core/stored-keys.ts" {
-  interface StoredLists {
+  interface UserLists {
     postShareQueue: PostShare;
   }
 }

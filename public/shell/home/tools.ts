@@ -16,7 +16,7 @@ export interface DashTool {
 }
 
 declare module "../../core/stored-keys.ts" {
-  interface StoredLists {
+  interface UserLists {
     dashToolboxCustom: DashTool;
   }
 }
