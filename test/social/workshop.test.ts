@@ -7,6 +7,7 @@ import { openTeams, type Teams } from "../../host/accounts/teams.ts";
 import type { Json } from "../../public/common/json.ts";
 import { AppDB } from "../../public/core/db.ts";
 import { Accounting } from "../../public/core/ledger/accounting.ts";
+import { pushBackup } from "../../public/core/online/backup.ts";
 import { editPayment, findPayment, savePayment } from "../../public/core/receipts.ts";
 import { enterWorkshop, exchange, type TeamServer } from "../../public/core/social/team-exchange.ts";
 import { hasExchanged } from "../../public/core/social/team-state.ts";
@@ -443,6 +444,21 @@ test("the first pull keeps what it replaces, and it can be brought back", async 
   assert.equal((teams.pull("u_boss", team, "").collections.customers as unknown[]).length, 2);
   await bringOwnBack(true, assert.fail);
   assert.deepEqual([ids("customers"), formerStates()], [["own"], []], "also after a second visit");
+});
+
+test("what another user has left on the manager's phone gets into no workshop of his", async () => {
+  const server = take(
+    phoneOf("u_sara", { customers: [customer("hers")], jobs: [{ id: "j", customerId: "hers" }] }),
+  );
+  const slot = { pull: async () => ({}), push: async () => ({ at: "1" }) };
+  await pushBackup(slot);
+  AppDB.put("pelmaro_session" as any, { token: "t", user: { id: "u_boss" } } as any);
+  await pushBackup(slot);
+  AppDB.append("customers", customer("his") as any);
+  current!.user = "u_boss";
+  await upload(team, server);
+  const { customers, jobs } = teams.pull("u_boss", team, "").collections as Record<string, { id: string }[]>;
+  assert.deepEqual([customers!.map(({ id }) => id), jobs, ids("customers")], [["his"], [], ["hers", "his"]]);
 });
 
 test("a full store keeps what it had, and the pull counts as not done", async () => {

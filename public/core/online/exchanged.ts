@@ -3,12 +3,13 @@ import { fingerprint } from "../../common/fingerprint.ts";
 import { idText } from "../../common/ids.ts";
 import { isObject, type Json } from "../../common/json.ts";
 import { own } from "../../common/own.ts";
-import { COLLECTIONS } from "../../common/team-collections.ts";
+import { COLLECTIONS, type Collection } from "../../common/team-collections.ts";
 import { AppDB } from "../db.ts";
 import { contentMark, type Marks, marksOf, marksText, readMarks, rowMark } from "../exchange/marks.ts";
 import { type Form, type Rows, rowsOf } from "../exchange/rows.ts";
 import { withRecords } from "../exchange/worker-records.ts";
 import { GUEST, isPutAside } from "../social/guest.ts";
+import { accountId } from "../social/session.ts";
 import { ownPrint } from "../social/team-state.ts";
 import type { StoredValues } from "../stored-keys.ts";
 import { ALL_WORKER_KEYS } from "../trash/entries.ts";
@@ -94,7 +95,10 @@ export function withExchanged(user: string, back: Exchange["keys"]): string {
   const exchange = exchangeOf(user) ?? { at: null, officialAt: null, keys: {} };
   const missed = Object.entries(back).map(([key, known]) => [key, { ...NOTHING, ...known, missed: true }]);
   const keys = { ...exchange.keys, ...Object.fromEntries(missed) };
-  return JSON.stringify({ user: last, users: { ...users, [user]: { ...exchange, keys, aside: undefined } } });
+  return JSON.stringify({
+    user: last || user,
+    users: { ...users, [user]: { ...exchange, keys, aside: undefined } },
+  });
 }
 
 /** The stored text of a key with its fingerprint, which is worked out once for each text. */
@@ -151,6 +155,12 @@ export function isApart(key: Key, apart: Marks, id: string, row: unknown): boole
   const mark = apart.get(rowMark(id));
   if (mark !== undefined && (mark === ALWAYS || mark === contentMark(row))) return true;
   return key === "portfolio" && isObject(row) && row.remote === true;
+}
+
+/** Tells of the phone's rows which ones somebody else has left there who was signed in before. */
+export function othersRows(key: Collection): (id: string, row: unknown) => boolean {
+  const apart = readMarks(exchangeOf(accountId())?.keys[key]?.apart ?? "");
+  return (id, row) => isApart(key, apart, id, row);
 }
 
 /** In the place of a content's mark: the row stays apart whatever it says. */

@@ -20,6 +20,7 @@ import {
 import { isGivenUp, withBodies, withStandIns } from "../given-up.ts";
 import { ACCOUNT_KEYS, isAccountKey, versionOfJoined } from "../ledger/keys.ts";
 import { migrateIfNeeded } from "../ledger/migration.ts";
+import { claimPhone, othersRows } from "../online/exchanged.ts";
 import { isOfBooks } from "../stored-keys.ts";
 import { storedKeys, storedText } from "../whole-store.ts";
 import { gatherOldPayments } from "../workers/payments.ts";
@@ -79,6 +80,7 @@ export async function exchange(
   server: TeamServer,
   enters?: () => boolean,
 ): Promise<PullAnswer & { sent: number }> {
+  claimPhone(accountId());
   migrateIfNeeded();
   gatherOldPayments();
   let sent = 0;
@@ -347,8 +349,12 @@ function changesOf(collection: Collection, { marks, withRecords: holdsRecords }:
   const known = marks[collection];
   if (!known) return [];
   const last = lastOf(known);
-  const { rows } = presentRows(collection, !!holdsRecords);
-  const changed = [...rows].filter(([id, row]) => isSendable(id, row) && !isMarked(last?.get(id), row));
+  const { rows, own } = presentRows(collection, !!holdsRecords);
+  const isOthers = othersRows(collection);
+  const isOurs = (id: string, row: unknown) => last?.get(id) || !isOthers(idText(own.get(row)?.id), row);
+  const changed = [...rows].filter(
+    ([id, row]) => isSendable(id, row) && !isMarked(last?.get(id), row) && isOurs(id, row),
+  );
   // a collection that is gone says nothing of the records that it lacks
   const gone = storedText(collection) === null ? [] : Object.keys(known).filter((id) => !rows.has(id));
   return [
