@@ -82,6 +82,12 @@ async function bill(pair: Pair, number: number, log: string[]): Promise<void> {
   const ownerOf = new Map<string, string>();
   let name: Name = "a";
   const isOwn = (what: string) => (ownerOf.get(what) ?? name) === name;
+  /** An invoice that money has come in on is given back by the other phone: here a customer either pays or loses some. */
+  const kindOf = new Map<string, string>();
+  const isOnly = (kind: string, customer: string) => {
+    if (!kindOf.has(customer)) kindOf.set(customer, kind);
+    return kindOf.get(customer) === kind;
+  };
   const books = { a: notebook(), b: notebook(), between: notebook() };
   const amounts = () => Object.fromEntries(jobs().map(({ id, amount = 0 }) => [id, amount]));
 
@@ -134,6 +140,14 @@ async function bill(pair: Pair, number: number, log: string[]): Promise<void> {
       books[name].cut(id, jobId);
       return [undefined, jobId, id];
     },
+    remove() {
+      const { id } = pick(invoices()) ?? {};
+      if (!id || !isOwn(`link ${id}`) || !isOwn(id) || !isOnly("deleted", customerOf.get(id)!)) return;
+      for (const what of [`link ${id}`, id]) ownerOf.set(what, name);
+      AppTrash.softDeleteInvoice(AppDB.findById("savedInvoices", id));
+      books[name].remove(id);
+      return [undefined, id];
+    },
     price() {
       const { id } = pick(jobs());
       if (!isOwn(id)) return;
@@ -150,6 +164,7 @@ async function bill(pair: Pair, number: number, log: string[]): Promise<void> {
     },
     pay() {
       const [customerId, amount] = [pick(customers), money()];
+      if (!isOnly("paid", customerId)) return;
       savePayment({ amount, date: "2025-03-10", method: "cash", note: "", customerId, allocations: [] });
       books[name].write("paid", `${customerId} ${++made}`, amount);
       return [undefined, customerId, amount];
@@ -229,6 +244,10 @@ function notebook() {
       if (choice !== "replace") write("instead of", id, 0);
       else if (was !== "replace") write("instead of", id, without);
       write("choice", id, choice);
+    },
+    /** What its job charges for it stays. */
+    remove(id: string) {
+      if (!isIn(id)) write("total", id, 0);
     },
     cut(id: string, job: string) {
       if (isIn(id)) write("price", job, read("price", job)! + part(id));

@@ -1,6 +1,6 @@
 import { bitsOf, fingerprint } from "../../common/fingerprint.ts";
 import { withStandIns } from "../given-up.ts";
-import { apart, isRecord, isWhole, keyedRows, partsOf } from "./parts.ts";
+import { apart, isRecord, isWhole, keyedRows, partsOf, withoutFlags } from "./parts.ts";
 import type { Rows } from "./rows.ts";
 
 /**
@@ -73,6 +73,16 @@ export const isNeverDeleted = (key: string): boolean => key === "appChatMessages
 export const hasChanged = (rows: Rows, last: Exchanged, key = ""): boolean =>
   (rows.size !== last.size && !isNeverDeleted(key)) ||
   [...rows].some(([id, row]) => !isMarked(last.get(id), row));
+
+/**
+ * Whether a row that is gone elsewhere may go here too: nobody has changed it. What the accounts have worked out on it is
+ * no change, as long as nothing was paid for it.
+ */
+export function isUntouched(key: string, row: unknown, mark: string | undefined): boolean {
+  if (isMarked(mark, row)) return true;
+  const rest = withoutFlags(key, row);
+  return rest !== row && !!rest && !!partsIn(mark)?.({ kind: key, way: "" }, apart(key, withStandIns(rest)));
+}
 
 /** Marks are kept as one text: there are thousands of them. */
 export const marksText = (marks: Marks): string => [...marks].map(([id, mark]) => id + mark).join("");

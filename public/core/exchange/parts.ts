@@ -132,6 +132,15 @@ export const apart = (key: string, row: unknown): unknown =>
 export const whole = (key: string, row: unknown): unknown =>
   key === "jobs" && isRecord(row) ? withAmount(row) : row;
 
+/** A document without what the accounts have made of it; null where money has come in on it. */
+export function withoutFlags(key: string, row: unknown): unknown {
+  const flags = TOGETHER[key]?.find(([first]) => first === "paidAmount");
+  if (!flags || !isRecord(row)) return row;
+  return row.paidAmount
+    ? null
+    : Object.fromEntries(Object.entries(row).filter(([field]) => !flags.includes(field)));
+}
+
 export interface Part {
   fields: readonly string[];
   /** Of fields that stand together, their text. */

@@ -1,6 +1,6 @@
 import { withBodies, withStandIns } from "../given-up.ts";
 import { isEmpty, joinRecords } from "./join.ts";
-import { type Exchanged, isMarked } from "./marks.ts";
+import { type Exchanged, isMarked, isUntouched } from "./marks.ts";
 import type { Rows } from "./rows.ts";
 
 /** How the phone's records and those of the other side become one, row by row. */
@@ -62,14 +62,14 @@ function joined(
   for (const [id, row] of mine) {
     const other = theirs.get(id);
     if (theirs.has(id)) rows.set(id, chosen(id, row, other));
-    else if (!isKnown(id) || isOlder || hasChanged(id, row)) rows.set(id, row);
+    else if (!isKnown(id) || isOlder || !isUntouched(key, row, last?.get(id))) rows.set(id, row);
     else if (keeps?.(id)) {
       rows.set(id, row);
       kept.add(id);
     }
   }
   for (const [id, row] of theirs) {
-    const isDeleted = isKnown(id) && (isOlder || !hasChanged(id, row));
+    const isDeleted = isKnown(id) && (isOlder || isUntouched(key, row, last?.get(id)));
     if (!mine.has(id) && !isDeleted) rows.set(id, row);
   }
   return { rows, kept };
