@@ -63,7 +63,7 @@ export function appendWhole(path: string, text: string | Uint8Array): void {
 export const writeJsonFile = (path: string, value: unknown): void => replaceFile(path, JSON.stringify(value));
 
 /** The new text takes the old one's place at once, or not at all. One that may outgrow a string comes in pieces. */
-export function replaceFile(path: string, text: string | Uint8Array | Iterable<string>): void {
+export function replaceFile(path: string, text: string | Uint8Array | Iterable<string | Uint8Array>): void {
   mkdirSync(dirname(path), { recursive: true });
   const fresh = `${path}.tmp`;
   try {

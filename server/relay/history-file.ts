@@ -2,7 +2,6 @@ import { constants } from "node:buffer";
 import {
   closeSync,
   copyFileSync,
-  existsSync,
   fstatSync,
   ftruncateSync,
   openSync,
@@ -179,9 +178,11 @@ interface Content {
 }
 
 function load(file: string): Content {
-  if (!existsSync(file)) return { messages: [], others: {} };
+  // one that is there and can't be reached ends the start
+  const found = statSync(file, { throwIfNoEntry: false });
+  if (!found) return { messages: [], others: {} };
   // nobody but the relay writes a file that is longer than a string can be
-  if (statSync(file).size > constants.MAX_STRING_LENGTH) return readableLines(file);
+  if (found.size > constants.MAX_STRING_LENGTH) return readableLines(file);
   const content = parse(readFileSync(file));
   if (content) return content;
   // it stays in its place as well, until what is whole in it has taken that
