@@ -4,7 +4,7 @@ import { tmpdir } from "node:os";
 import { join as path } from "node:path";
 import { setTimeout } from "node:timers/promises";
 import { fileURLToPath } from "node:url";
-import { type Connection, join, KEY } from "../test/chat/relay-people.ts";
+import { type Connection, join, KEY, tokenOf } from "../test/chat/relay-people.ts";
 
 const PEOPLE = 1000;
 const A_SECOND = 200;
@@ -17,6 +17,68 @@ export async function benchRelay(): Promise<void> {
   const heads = ["history", "lost", "doubled", "median ms", "99 % ms", "slowest ms"];
   console.log(heads.map((head) => head.padStart(12)).join(""));
   for (const historyLength of [1000, 100_000]) await measure(historyLength);
+  await benchFloods();
+}
+
+async function benchFloods(): Promise<void> {
+  console.log(
+    `\n${FLOOD} frames at once from one person, beside ${KEPT_BYTES / 1e6} MB of messages, while two others chat`,
+  );
+  console.log(["", "flood ms", "median ms", "slowest ms"].map((head) => head.padStart(12)).join(""));
+  for (const [name, frame] of Object.entries(FLOODS)) await measureFlood(name, frame);
+}
+
+const FLOOD = 1000;
+const KEPT_BYTES = 1_900_000;
+const FLOODS: Record<string, (n: number) => object | string> = {
+  edits: (n) => ({ type: "edit", id: "own", to: "nobody", text: n }),
+  "same edit": () => ({ type: "edit", id: "own", to: "nobody", text: "x" }),
+  withdrawals: () => ({ type: "delete", id: "own", to: "nobody" }),
+  "long edits": (n) => ({ type: "edit", id: "own", to: "nobody", text: `${n}${"x".repeat(20_000)}` }),
+  messages: (n) => ({ type: "msg", id: `flood ${n}`, to: "nobody", text: "x" }),
+  "two users": (n) => ({ type: "hello", token: tokenOf(`foe ${n % 2}`) }),
+  nonsense: () => `[${"0,".repeat(30_000)}`,
+};
+
+/** How long the others' messages take while the relay works through the flood. */
+async function measureFlood(name: string, frame: (n: number) => object | string): Promise<void> {
+  const file = path(tmpdir(), `bench-relay-${process.pid}.json`);
+  const { relay, port } = await startProcess(file, 1000);
+  try {
+    const [ali, sara, foe] = [await join(port, "ali"), await join(port, "sara"), await join(port, "foe 0")];
+    const text = "x".repeat(20_000);
+    for (let n = 0; n < KEPT_BYTES / text.length; n++) {
+      ali.send({ type: "msg", id: `old ${n}`, to: "nobody", text });
+      await ali.take({ type: "ack" });
+    }
+    foe.send({ type: "msg", id: "own", to: "nobody", text: "own" });
+    await foe.take({ type: "ack" });
+
+    const start = performance.now();
+    for (let n = 0; n < FLOOD; n++) foe.send(frame(n));
+    foe.send({ type: "hello", token: tokenOf("foe 0") });
+    foe.send({ type: "ping" });
+    let took = 0;
+    const over = foe.take({ type: "pong" }).then(() => {
+      took = performance.now() - start;
+    });
+    const delays: number[] = [];
+    for (let n = 0; !took; n++) {
+      const sent = performance.now();
+      ali.send({ type: "msg", id: `message ${n}`, to: "sara", text: "x" });
+      await sara.take({ id: `message ${n}` });
+      delays.push(performance.now() - sent);
+      await setTimeout(1);
+    }
+    await over;
+    delays.sort((a, b) => a - b);
+    const figures = [took, delays[delays.length >> 1]!, delays.at(-1)!].map((ms) => ms.toFixed(1));
+    console.log([name, ...figures].map((figure) => figure.padStart(12)).join(""));
+    for (const { socket } of [ali, sara, foe]) socket.terminate();
+  } finally {
+    relay.kill();
+    for (const path of [file, `${file}.changes`]) rmSync(path, { force: true });
+  }
 }
 
 async function measure(historyLength: number): Promise<void> {
@@ -32,7 +94,7 @@ async function measure(historyLength: number): Promise<void> {
       if (n % 1000 === 999) await first!.take({ type: "ack", id: `old ${n}` });
     }
     // everybody has heard that everybody is there
-    while ((await first!.take({ type: "presence" })).users.length < PEOPLE);
+    while ((await people.at(-1)!.take({ type: "presence" })).users.length < PEOPLE);
 
     const sent = new Map<string, number>();
     const arrivals = new Map<string, number>();
@@ -71,7 +133,7 @@ async function measure(historyLength: number): Promise<void> {
     for (const { socket } of people) socket.terminate();
   } finally {
     relay.kill();
-    rmSync(file, { force: true });
+    for (const path of [file, `${file}.changes`]) rmSync(path, { force: true });
   }
 }
 

@@ -1,3 +1,5 @@
+import { NumberedRows } from "./numbered-rows.ts";
+
 /** However much one account sends, so large a part of a list stays everybody else's. */
 const SHARE = 1 / 20;
 
@@ -34,10 +36,36 @@ export function newestFairly<T>(
   return kept.sort((a, b) => a - b).map((at) => rows[at]!);
 }
 
-/** Where the row stands that goes when a list of `most` has got one more: the oldest of whoever is beyond his share. */
-export function firstToGo<T>(rows: readonly T[], most: number, accountOf: (row: T) => string): number {
-  const counts = new Map<string, number>();
-  for (const row of rows) counts.set(accountOf(row), (counts.get(accountOf(row)) ?? 0) + 1);
-  const at = rows.findIndex((row) => counts.get(accountOf(row))! > most * SHARE);
-  return Math.max(at, 0);
+/** The rows of a list that holds `most`, counted for each account as they come and go. */
+export function openShares<T extends { number: number }>(most: number) {
+  const accounts = new Map<string, NumberedRows<T>>();
+  /** Those with more than their share: never many. */
+  const beyond = new Set<string>();
+  return {
+    add(account: string, row: T): void {
+      const own = accounts.get(account) ?? new NumberedRows();
+      accounts.set(account, own);
+      own.push(row);
+      if (own.length > most * SHARE) beyond.add(account);
+    },
+    remove(account: string, row: T): void {
+      const own = accounts.get(account)!;
+      own.remove(row);
+      if (own.length <= most * SHARE) beyond.delete(account);
+      if (!own.length) accounts.delete(account);
+    },
+    /**
+     * The row that goes when the full list gets one more of this account: the oldest of whoever is then beyond his
+     * share; undefined when nobody is, and the oldest of all goes.
+     */
+    firstToGo(newcomer: string): T | undefined {
+      const full = (accounts.get(newcomer)?.length ?? 0) + 1 > most * SHARE ? [...beyond, newcomer] : beyond;
+      let first: T | undefined;
+      for (const account of full) {
+        const oldest = accounts.get(account)?.first;
+        if (oldest && !(first && first.number < oldest.number)) first = oldest;
+      }
+      return first;
+    },
+  };
 }

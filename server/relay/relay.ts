@@ -8,7 +8,7 @@ import { newestFairly } from "../shares.ts";
 import { FRAMES, MOST_KEPT } from "../takes.ts";
 import { openTokens, type TokenClaims } from "../tokens.ts";
 import { type Sender, storedMessage } from "./frames.ts";
-import { openHistory, type StoredMessage } from "./history.ts";
+import { openHistory, type Row } from "./history.ts";
 
 export interface RelayChoice {
   /** 0 takes any free port. */
@@ -51,7 +51,7 @@ interface Registration extends Sender {
   next: number;
   /** Up to here it gets these alone, what it has sent itself among them. */
   replayedTo: number;
-  replayed: ReadonlySet<StoredMessage>;
+  replayed: ReadonlySet<Row>;
   /** A message waits until the connection has read the earlier ones. */
   waits: boolean;
 }
@@ -78,13 +78,13 @@ export async function startRelay(choice: RelayChoice): Promise<Relay> {
   const deliver = (person: Registration) => {
     const { id, socket } = person;
     while (!person.waits && socket.readyState === WebSocket.OPEN) {
-      const found = history.from(person.next);
+      const found = history.next(id, person.next, (row) =>
+        row.number < person.replayedTo ? person.replayed.has(row) : row.message.to === id,
+      );
+      person.next = found ? found.number + 1 : history.end;
       if (!found) return;
-      const { message, number } = found;
-      person.next = number + 1;
-      if (number < person.replayedTo ? !person.replayed.has(message) : message.to !== id) continue;
       person.waits = socket.bufferedAmount > FULL;
-      socket.send(JSON.stringify(message), () => {
+      socket.send(JSON.stringify(found.message), () => {
         if (!person.waits) return;
         person.waits = false;
         deliver(person);
@@ -161,10 +161,8 @@ export async function startRelay(choice: RelayChoice): Promise<Relay> {
   };
 
   /** The latest of whom it concerns; one who writes much leaves the others their place. */
-  const replayedTo = (id: string): ReadonlySet<StoredMessage> => {
-    const own = history.messages.filter(({ from, to }) => from === id || to === id);
-    return new Set(newestFairly(own, REPLAYED, ({ from }) => from));
-  };
+  const replayedTo = (id: string): ReadonlySet<Row> =>
+    new Set(newestFairly(history.of(id), REPLAYED, ({ message }) => message.from));
 
   const pass = (frame: Taken<typeof FRAMES.msg>, sender: Registration) => {
     const message = storedMessage(frame, sender);
@@ -176,7 +174,7 @@ export async function startRelay(choice: RelayChoice): Promise<Relay> {
       return refuse(sender.socket, "file payload too large");
     }
     // sent anew when its ack was lost
-    if (history.holds(message)) return send(sender.socket, { type: "ack", id: message.id });
+    if (history.find(message)) return send(sender.socket, { type: "ack", id: message.id });
     history.add(message);
     send(sender.socket, { type: "ack", id: message.id });
     const recipient = personOf(message.to);
@@ -185,7 +183,7 @@ export async function startRelay(choice: RelayChoice): Promise<Relay> {
 
   /** One of the sender's own messages that the history holds; nobody changes another's. */
   const ownMessage = (id: string, sender: Registration) =>
-    id ? history.messages.find((message) => message.id === id && message.from === sender.id) : undefined;
+    id ? history.find({ from: sender.id, id }) : undefined;
 
   const withdraw = (frame: Taken<typeof FRAMES.delete>, sender: Registration) => {
     const message = frame.to && ownMessage(frame.id, sender);
@@ -205,6 +203,8 @@ export async function startRelay(choice: RelayChoice): Promise<Relay> {
     host: address,
     port,
     maxPayload: maxMessage + ANSWERED_BYTES,
+    // one frame of each connection in turn: whoever sends thousands at once holds up nobody else
+    allowSynchronousEvents: false,
   });
   server.on("connection", accept);
   await new Promise<void>((resolve, reject) => {
@@ -217,7 +217,11 @@ export async function startRelay(choice: RelayChoice): Promise<Relay> {
       new Promise((resolve) => {
         presence.stop();
         server.close(() => resolve());
-        for (const socket of server.clients) socket.terminate();
+        for (const socket of server.clients) {
+          // frames whose turn has not come are not handled any more: the file may soon be another relay's
+          socket.removeAllListeners("message");
+          socket.terminate();
+        }
       }),
   };
 }

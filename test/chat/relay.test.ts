@@ -225,9 +225,10 @@ test("only the sender changes a message, and the other side is told with his nam
     at: "now",
     from: "ali",
   });
-  assert.equal(history().messages[0].text.length, 20_000);
+  const reader = await join(port, "sara");
+  assert.equal((await reader.take({ id: "m" })).text.length, 20_000);
   ali.send({ type: "delete", id: "m", to: "sara", scope: "all" });
-  assert.equal((await sara.take({ type: "delete" })).from, "ali");
+  assert.equal((await reader.take({ type: "delete" })).from, "ali");
   assert.deepEqual(ids(ali.frames), []);
 });
 
@@ -244,6 +245,31 @@ test("the file holds the latest messages after every one of them, and stays in p
     );
   }
   assert.ok(readFileSync(file).length < 70_000);
+});
+
+test("whoever sends a thousand frames at once holds up nobody, and what changes nothing is not written", async () => {
+  const port = await start();
+  const [ali, sara] = [await join(port, "ali"), await join(port, "sara")];
+  for (let n = 0; n < 1000; n++) ali.send({ type: "msg", id: `m${n}`, to: "reza" });
+  sara.send({ type: "ping" });
+  await sara.take({ type: "pong" });
+  const { length } = history().messages;
+  assert.ok(length < 500, `${length} messages came before her ping`);
+  await ali.take({ type: "ack", id: "m999" });
+
+  const before = readFileSync(file, "utf8");
+  const change = async (count: number, frame: Frame) => {
+    for (let n = 0; n < count; n++) ali.send({ ...frame, id: "m5", to: "sara" });
+    ali.send({ type: "ping" });
+    await ali.take({ type: "pong" });
+    return readFileSync(`${file}.changes`).length;
+  };
+  const edited = await change(1, { type: "edit", text: "better" });
+  assert.equal(await change(100, { type: "edit", text: "better" }), edited);
+  const gone = await change(1, { type: "delete" });
+  assert.ok(gone > edited);
+  assert.equal(await change(100, { type: "delete" }), gone);
+  assert.equal(readFileSync(file, "utf8"), before);
 });
 
 test("a history that cannot be read is set aside, and what is whole in it goes on", async () => {

@@ -5,7 +5,7 @@ import { join as path } from "node:path";
 import { after, test } from "node:test";
 import { type Host, startHost } from "../../host/server.ts";
 import { startRelay } from "../../server/relay/relay.ts";
-import { firstToGo, newestFairly } from "../../server/shares.ts";
+import { newestFairly, openShares } from "../../server/shares.ts";
 import { MOST_KEPT } from "../../server/takes.ts";
 import { join, KEY } from "../chat/relay-people.ts";
 
@@ -56,8 +56,19 @@ test("who has more than his share gives way first, then the oldest", () => {
     ["ab", 3, "ab"],
   ];
   for (const [text, most, expected] of cases) assert.equal(kept(text, most), expected, text);
-  assert.equal(firstToGo(rows(`s${"a".repeat(40)}`), 40, from), 1);
-  assert.equal(firstToGo(rows("abcd"), 3, from), 0);
+  // of a full list that gets one more of somebody's; undefined stands for the oldest of all
+  const full: [string, string, number | undefined][] = [
+    [`s${"a".repeat(39)}`, "a", 1],
+    [`s${"a".repeat(39)}`, "s", 1],
+    ["saabbccddeeffgghhiijjkkllmmnnooppqqrrttu", "a", 1],
+    ["saabbccddeeffgghhiijjkkllmmnnooppqqrrttu", "u", undefined],
+  ];
+  for (const [text, newcomer, expected] of full) {
+    const shares = openShares<{ number: number }>(40);
+    for (const { from, at } of rows(`a${text}`)) shares.add(from, { number: at - 1 });
+    shares.remove("a", { number: -1 });
+    assert.equal(shares.firstToGo(newcomer)?.number, expected, `${text} ${newcomer}`);
+  }
 });
 
 test("a flood of posts and remarks leaves what the others wrote", async () => {

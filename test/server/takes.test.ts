@@ -201,15 +201,19 @@ test("no field of a message to the relay stops the others or a restart", async (
       await sara.take({ id: `r${n}` });
     }
   }
+  const replayed = async (port: number) => {
+    const again = await join(port, "sara");
+    await again.take({ type: "presence" });
+    return again.frames.filter(({ type }) => type === "msg");
+  };
+  const before = await replayed(relay.port);
+  assert.ok(before.length > 50);
   await relay.close();
   const { messages } = JSON.parse(await readFile(file, "utf8"));
   assert.ok(messages.length > 50);
   for (const { fileData, ...said } of messages) assert.ok(JSON.stringify(said).length < 30_000);
 
   const again = await open();
-  const replayed = await join(again.port, "sara");
-  await replayed.take({ type: "presence" });
-  const got = replayed.frames.filter(({ type }) => type === "msg");
+  assert.deepEqual(await replayed(again.port), before);
   await again.close();
-  assert.deepEqual(got, messages.filter(({ to }: { to: string }) => to === "sara").slice(-100));
 });
