@@ -1,6 +1,5 @@
 import {
   closeSync,
-  existsSync,
   fstatSync,
   fsyncSync,
   ftruncateSync,
@@ -20,16 +19,52 @@ import { dirname } from "node:path";
  * that the next write does not take its place.
  */
 export function readJsonFile<T>(path: string, isSound: (value: unknown) => boolean): T | undefined {
-  if (!existsSync(path)) return undefined;
-  const bytes = readFileSync(path);
+  const text = ifThere(path, () => readFileSync(path).toString());
+  if (text === undefined) return undefined;
   try {
-    const value = JSON.parse(bytes.toString());
+    const value = JSON.parse(text);
     if (isSound(value)) return value;
   } catch {
     // set aside as well
   }
   setAside(path);
   return undefined;
+}
+
+/**
+ * Stored data that is there and can't be loaded. A server that began without it would answer people that they have
+ * nothing: it ends its start instead, with this message, and leaves the file alone.
+ */
+export class NotLoaded extends Error {
+  constructor(path: string, cause: unknown) {
+    const { code = "", message } = Object(cause) as NodeJS.ErrnoException;
+    const remedy = REMEDIES[cause instanceof RangeError ? "ENOMEM" : code] ?? "Mend what stands in its way";
+    super(`${path} could not be loaded; nothing was changed. ${remedy}, then start again. (${message})`, {
+      cause,
+    });
+  }
+}
+
+const RIGHTS = "Let the user who runs the server read and write it and its folder";
+const MEMORY = "Give the server more memory";
+const REMEDIES: Record<string, string> = {
+  EACCES: RIGHTS,
+  EPERM: RIGHTS,
+  ENOENT: "Put the file back that its journals belong to",
+  EISDIR: "A folder stands in its place: put the file back there",
+  ENOSPC: "Make room on the disk",
+  ENOMEM: MEMORY,
+  ERR_MEMORY_ALLOCATION_FAILED: MEMORY,
+};
+
+/** What `read` makes of a file or folder; undefined without one, and only then. */
+export function ifThere<T>(path: string, read: () => T): T | undefined {
+  try {
+    return read();
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === "ENOENT") return undefined;
+    throw new NotLoaded(path, error);
+  }
 }
 
 export function setAside(path: string): void {
@@ -63,13 +98,14 @@ export function appendWhole(path: string, text: string | Uint8Array): void {
 export const writeJsonFile = (path: string, value: unknown): void => replaceFile(path, JSON.stringify(value));
 
 /** The new text takes the old one's place at once, or not at all. One that may outgrow a string comes in pieces. */
-export function replaceFile(path: string, text: string | Uint8Array | string[]): void {
+export function replaceFile(path: string, text: string | Uint8Array | Iterable<string | Uint8Array>): void {
   mkdirSync(dirname(path), { recursive: true });
   const fresh = `${path}.tmp`;
   try {
     const file = openSync(fresh, "w", 0o600);
     try {
-      for (const piece of Array.isArray(text) ? text : [text]) writeFileSync(file, piece);
+      const isWhole = typeof text === "string" || text instanceof Uint8Array;
+      for (const piece of isWhole ? [text] : text) writeFileSync(file, piece);
       // on the disk before it takes the old one's place: a machine that stops must not leave an empty file
       fsyncSync(file);
     } finally {
