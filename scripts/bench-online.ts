@@ -92,7 +92,8 @@ async function measure(port: number, users: number): Promise<number[]> {
   };
   const rounds = [
     () => fetch(`${base}feed`),
-    as("GET", "feed"),
+    // every tenth has a post that nobody else sees
+    () => fetch(`${base}feed`, { headers: headers[(n += 10) % headers.length] }),
     as("GET", "backup/pull"),
     as("POST", "backup/push", (n) => ({ collections: { jobs: records(50, n) } })),
     as("POST", "feed/comments", (n) => ({ itemId: "id||1", text: `نظر ${n}` })),
