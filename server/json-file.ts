@@ -39,9 +39,7 @@ export class NotLoaded extends Error {
   constructor(path: string, cause: unknown) {
     const { code = "", message } = Object(cause) as NodeJS.ErrnoException;
     const remedy = REMEDIES[cause instanceof RangeError ? "ENOMEM" : code] ?? "Mend what stands in its way";
-    super(`${path} could not be loaded; nothing was changed. ${remedy}, then start again. (${message})`, {
-      cause,
-    });
+    super(`${path} could not be loaded; nothing was changed. ${remedy}, then start again. (${message})`);
   }
 }
 

@@ -1,5 +1,6 @@
 import assert from "node:assert/strict";
 import {
+  appendFileSync,
   closeSync,
   existsSync,
   openSync,
@@ -133,6 +134,8 @@ test("a large backup is taken, and then every change reaches the files without r
   const { body } = await pack.as(sara).post("feed/posts", { text: "کار نو" });
   await pack.as(reza).post("feed/engage", { postId: body.post.id, kind: "like" });
   assert.ok(readFileSync(pack.path).equals(before));
+  // the process ended in the middle of a change
+  appendFileSync(`${pack.path}.journal-0`, '\n["users","u1",{"collections":{"customers":["نا');
 
   pack = await restart(pack);
   const { collections } = (await pack.as(reza).get("backup/pull")).body;
