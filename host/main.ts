@@ -6,6 +6,7 @@ import { parseArgs } from "node:util";
 import { messageOf } from "../public/common/errors.ts";
 import { mobileNumber } from "../public/common/phone-number.ts";
 import { build } from "../scripts/build.ts";
+import { NotLoaded } from "../server/json-file.ts";
 import { startRelay } from "../server/relay/relay.ts";
 import { endedTokens, signingKey } from "./accounts/routes.ts";
 import { startHost } from "./server.ts";
@@ -27,11 +28,18 @@ for (const phone of admins) {
 }
 
 /** On the port, or on any free one when another program has it. */
-const onPort = <T>(port: number, start: (port: number) => Promise<T>): Promise<T> =>
-  start(port).catch((error) => {
-    if (error.code !== "EADDRINUSE") throw error;
+const onPort = async <T>(port: number, start: (port: number) => Promise<T>): Promise<T> => {
+  try {
+    return await start(port);
+  } catch (error) {
+    if (error instanceof NotLoaded) {
+      console.error(error.message);
+      process.exit(1);
+    }
+    if ((error as NodeJS.ErrnoException).code !== "EADDRINUSE") throw error;
     return start(0);
-  });
+  }
+};
 
 // beside the pages, so that it is found again after a restart
 const relay = await onPort(Number(values.port) + 1, (port) =>

@@ -1,7 +1,8 @@
 /**
- * `npm run bench -- online`: how many requests the online service answers in a second, each kind by itself, on a data
- * file of 10,000 users, 50,000 posts and 200,000 comments, and on a hundredth and a tenth of it. The service runs in a
- * process of its own, so that who asks does not slow it down.
+ * `npm run bench -- online`: how many requests the online service answers in a second, each kind by itself, and the
+ * memory that its start takes at most and that it has at work. The data file holds 10,000 users, 50,000 posts, 200,000 comments and
+ * 1 GB of photos, then a hundredth and a tenth of it. The service runs in a process of its own, so that who asks does
+ * not slow it down.
  */
 import { type ChildProcess, fork } from "node:child_process";
 import { once } from "node:events";
@@ -18,6 +19,8 @@ const SHARES = [0.01, 0.1, 1];
 const USERS = 10_000;
 const POSTS = 50_000;
 const COMMENTS = 200_000;
+const PHOTOS = 1400;
+const PHOTO = `data:image/jpeg;base64,${"A".repeat(750_000)}`;
 const AT_ONCE = 8;
 const SECONDS = 2;
 const KEY = "bench";
@@ -28,11 +31,16 @@ if (process.argv[2] === "serve") serve();
 function serve(): void {
   const app = express().use(express.json({ limit: "60mb" }));
   attachOnlinePack(app);
-  const server = app.listen(0, "127.0.0.1", () => process.send!((server.address() as AddressInfo).port));
+  const server = app.listen(0, "127.0.0.1", () => {
+    const started = process.resourceUsage().maxRSS / 1000;
+    process.send!([(server.address() as AddressInfo).port, started]);
+  });
+  process.on("message", () => process.send!(process.memoryUsage().rss / 1e6));
 }
 
 export async function benchOnline(): Promise<void> {
-  const titles = ["users", "file MB", "start ms", "feed/s", "own feed/s", "pull/s", "push/s", "post/s"];
+  const speeds = ["feed/s", "own feed/s", "pull/s", "push/s", "post/s"];
+  const titles = ["users", "file MB", "start ms", "start MB", "at work MB", ...speeds];
   console.log(titles.map((title) => title.padStart(11)).join(""));
   for (const share of SHARES) {
     const folder = mkdtempSync(join(tmpdir(), "bench-online-"));
@@ -45,14 +53,13 @@ export async function benchOnline(): Promise<void> {
       stdio: ["ignore", "ignore", "inherit", "ipc"],
     });
     try {
-      const [port] = (await once(child, "message")) as [number];
+      const [[port, started]] = (await once(child, "message")) as [[number, number]];
       const ready = performance.now() - start;
-      const figures = [
-        USERS * share,
-        statSync(file).size / 1e6,
-        ready,
-        ...(await measure(port, USERS * share)),
-      ];
+      const size = statSync(file).size / 1e6;
+      const rates = await measure(port, USERS * share);
+      child.send("memory");
+      const [atWork] = (await once(child, "message")) as [number];
+      const figures = [USERS * share, size, ready, started, atWork, ...rates];
       console.log(figures.map((figure) => figure.toFixed(0).padStart(11)).join(""));
     } finally {
       await stop(child);
@@ -85,7 +92,8 @@ async function measure(port: number, users: number): Promise<number[]> {
   };
   const rounds = [
     () => fetch(`${base}feed`),
-    as("GET", "feed"),
+    // every tenth has a post that nobody else sees
+    () => fetch(`${base}feed`, { headers: headers[(n += 10) % headers.length] }),
     as("GET", "backup/pull"),
     as("POST", "backup/push", (n) => ({ collections: { jobs: records(50, n) } })),
     as("POST", "feed/comments", (n) => ({ itemId: "id||1", text: `نظر ${n}` })),
@@ -165,6 +173,11 @@ async function writeData(path: string, share: number): Promise<void> {
   await rows(users, (n) => {
     const publicId = `PM-${n.toString(16).toUpperCase().padStart(8, "0")}`;
     return `"${publicId}":${JSON.stringify({ userId: `u${n}`, publicId, name: `کاربر ${n}`, phone: `0912${n}` })}`;
+  });
+  await write('},"media":{');
+  await rows(PHOTOS * share, (n) => {
+    const photo = { id: `m_${n}`, from: `u${n % users}`, type: "image", mime: "image/jpeg", data: PHOTO, at };
+    return `"m_${n}":${JSON.stringify(photo)}`;
   });
   file.end("}}");
   await once(file, "finish");

@@ -1,6 +1,5 @@
 import {
   closeSync,
-  existsSync,
   fstatSync,
   fsyncSync,
   ftruncateSync,
@@ -20,16 +19,50 @@ import { dirname } from "node:path";
  * that the next write does not take its place.
  */
 export function readJsonFile<T>(path: string, isSound: (value: unknown) => boolean): T | undefined {
-  if (!existsSync(path)) return undefined;
-  const bytes = readFileSync(path);
+  const text = ifThere(path, () => readFileSync(path).toString());
+  if (text === undefined) return undefined;
   try {
-    const value = JSON.parse(bytes.toString());
+    const value = JSON.parse(text);
     if (isSound(value)) return value;
   } catch {
     // set aside as well
   }
   setAside(path);
   return undefined;
+}
+
+/**
+ * Stored data that is there and can't be loaded. A server that began without it would answer people that they have
+ * nothing: it ends its start instead, with this message, and leaves the file alone.
+ */
+export class NotLoaded extends Error {
+  constructor(path: string, cause: unknown) {
+    const { code = "", message } = Object(cause) as NodeJS.ErrnoException;
+    const remedy = REMEDIES[cause instanceof RangeError ? "ENOMEM" : code] ?? "Mend what stands in its way";
+    super(`${path} could not be loaded; nothing was changed. ${remedy}, then start again. (${message})`);
+  }
+}
+
+const RIGHTS = "Let the user who runs the server read and write it and its folder";
+const MEMORY = "Give the server more memory";
+const REMEDIES: Record<string, string> = {
+  EACCES: RIGHTS,
+  EPERM: RIGHTS,
+  ENOENT: "Put the file back that its journals belong to",
+  EISDIR: "A folder stands in its place: put the file back there",
+  ENOSPC: "Make room on the disk",
+  ENOMEM: MEMORY,
+  ERR_MEMORY_ALLOCATION_FAILED: MEMORY,
+};
+
+/** What `read` makes of a file or folder; undefined without one, and only then. */
+export function ifThere<T>(path: string, read: () => T): T | undefined {
+  try {
+    return read();
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === "ENOENT") return undefined;
+    throw new NotLoaded(path, error);
+  }
 }
 
 export function setAside(path: string, bring: (from: string, to: string) => void = renameSync): void {

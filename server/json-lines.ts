@@ -1,5 +1,5 @@
-import { closeSync, existsSync, openSync, readSync } from "node:fs";
-import { appendWhole, setPartAside } from "./json-file.ts";
+import { closeSync, openSync, readSync } from "node:fs";
+import { appendWhole, ifThere, NotLoaded, setPartAside } from "./json-file.ts";
 
 /** A log: a file with one JSON text a line, which only grows. */
 
@@ -21,7 +21,8 @@ export function* readJsonLines<T>(path: string): Generator<T> {
     let value: T;
     try {
       value = JSON.parse(line.toString());
-    } catch {
+    } catch (error) {
+      if (!(error instanceof SyntaxError) && line.length < MOST_ASIDE) throw new NotLoaded(path, error);
       setPartAside(path, "A line", line.toString("utf8", 0, MOST_ASIDE));
       continue;
     }
@@ -35,8 +36,8 @@ const PORTION = 1 << 20;
 
 /** The lines of a file that may be longer than any string. */
 export function* linesOf(path: string): Generator<Buffer> {
-  if (!existsSync(path)) return;
-  const file = openSync(path, "r");
+  const file = ifThere(path, () => openSync(path, "r"));
+  if (file === undefined) return;
   try {
     let begun: Buffer[] = [];
     for (;;) {
@@ -52,6 +53,8 @@ export function* linesOf(path: string): Generator<Buffer> {
       begun.push(read.subarray(at));
     }
     yield Buffer.concat(begun);
+  } catch (error) {
+    throw new NotLoaded(path, error);
   } finally {
     closeSync(file);
   }

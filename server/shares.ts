@@ -13,16 +13,19 @@ export function newestFairly<T>(
   accountOf: (row: T) => string,
   /** Of those that together are no longer than this, as JSON. */
   size = Number.POSITIVE_INFINITY,
+  /** Which rows count at all. */
+  isWanted: (row: T) => boolean = () => true,
 ): T[] {
-  if (rows.length <= most && size === Number.POSITIVE_INFINITY) return [...rows];
   const counts = new Map<string, number>();
   const within: number[] = [];
   const beyond: number[] = [];
   for (let at = rows.length - 1; at >= 0 && within.length < most; at--) {
+    if (!isWanted(rows[at]!)) continue;
     const account = accountOf(rows[at]!);
     const count = (counts.get(account) ?? 0) + 1;
     counts.set(account, count);
-    (count <= most * SHARE ? within : beyond).push(at);
+    if (count <= most * SHARE) within.push(at);
+    else if (beyond.length < most) beyond.push(at);
   }
   const kept: number[] = [];
   let room = size;

@@ -1,7 +1,7 @@
 import { createHmac, timingSafeEqual } from "node:crypto";
 import { readFileSync, statSync } from "node:fs";
 import { own } from "../public/common/own.ts";
-import { writeJsonFile } from "./json-file.ts";
+import { ifThere, writeJsonFile } from "./json-file.ts";
 
 /**
  * The session tokens that the account server signs and every server module checks: JSON Web Tokens, HMAC-SHA256.
@@ -67,6 +67,8 @@ export function openTokens(key: string, file = "") {
     read = mark;
     return versions;
   };
+  // a server that can't tell which tokens have ended must not start
+  if (file) ifThere(file, latest);
   const versionOf = (user: unknown): number => own(latest(), String(user)) ?? 0;
   /** Whether what a token said when it was read still holds. */
   const isGood = (claims: TokenClaims): boolean =>

@@ -1,5 +1,5 @@
 import { randomBytes } from "node:crypto";
-import { existsSync, readFileSync } from "node:fs";
+import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import express, {
   type NextFunction,
@@ -9,7 +9,7 @@ import express, {
   type Router,
 } from "express";
 import { MISFIT, Refusal } from "../../server/fields.ts";
-import { replaceFile } from "../../server/json-file.ts";
+import { ifThere, replaceFile } from "../../server/json-file.ts";
 import { isTangled } from "../../server/nesting.ts";
 import { type Given, given, type Route, wayOf } from "../../server/takes.ts";
 import { bearerOf, openTokens } from "../../server/tokens.ts";
@@ -42,7 +42,7 @@ export function signingKey(folder: string): string {
   const { PELMARO_JWT_SECRET } = process.env;
   if (PELMARO_JWT_SECRET) return PELMARO_JWT_SECRET;
   const file = join(folder, "signing-key");
-  const kept = existsSync(file) && readFileSync(file, "utf8").trim();
+  const kept = ifThere(file, () => readFileSync(file, "utf8").trim());
   if (kept) return kept;
   const key = randomBytes(32).toString("base64url");
   replaceFile(file, key);

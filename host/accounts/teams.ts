@@ -5,7 +5,7 @@ import { text } from "../../public/common/chat-content.ts";
 import { isObject } from "../../public/common/json.ts";
 import { COLLECTIONS, WORKER_RECORDS } from "../../public/common/team-collections.ts";
 import { Refusal } from "../../server/fields.ts";
-import { readJsonFile, replaceFile, setPartAside, writeJsonFile } from "../../server/json-file.ts";
+import { ifThere, readJsonFile, replaceFile, setPartAside, writeJsonFile } from "../../server/json-file.ts";
 import { appendJsonLine, lineOf, readJsonLines } from "../../server/json-lines.ts";
 import { type Given, MOST_KEPT } from "../../server/takes.ts";
 
@@ -285,12 +285,7 @@ function takeOutUnreadable(team: Team, file: string): boolean {
 }
 
 function storedTeams(base: string): Team[] {
-  let names: string[] = [];
-  try {
-    names = readdirSync(base);
-  } catch {
-    // no workshop yet
-  }
+  const names = ifThere(base, () => readdirSync(base)) ?? [];
   return names
     .filter((name) => name.endsWith(".json"))
     .flatMap((name) => readJsonFile<Team>(join(base, name), isTeam) ?? []);

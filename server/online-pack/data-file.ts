@@ -1,22 +1,25 @@
 import {
   closeSync,
-  existsSync,
   fstatSync,
   mkdirSync,
   openSync,
   readdirSync,
-  readSync,
   renameSync,
   rmSync,
+  statSync,
 } from "node:fs";
 import { open, rename, rm } from "node:fs/promises";
 import { basename, dirname } from "node:path";
-import { appendWhole, replaceFile, setPartAside } from "../json-file.ts";
-import { jsonChunks, toBytes } from "./json-reader.ts";
+import { appendWhole, ifThere, NotLoaded, replaceFile, setPartAside } from "../json-file.ts";
+import { linesOf } from "../json-lines.ts";
+import { JsonReader, jsonChunks, toBytes } from "./json-reader.ts";
 import type { Change } from "./table.ts";
 
 /** A row as the files hold it; one that is no JSON is its text. */
 export type StoredRow = [table: string, key: string, row: unknown];
+
+type ReadFile = (reader: JsonReader) => Iterable<StoredRow>;
+type ReadChange = (reader: JsonReader) => StoredRow;
 
 /** Up to this size the whole file is written at every change. */
 const SMALL = 2_000_000;
@@ -43,48 +46,61 @@ export class DataFile {
     private readonly pieces: () => Iterable<unknown>,
   ) {}
 
-  /** All that is stored, as changes to an empty store. What cannot be read is set aside and counts as nothing. */
-  load(readFile: (text: Buffer) => StoredRow[], readChange: (line: Buffer) => StoredRow): StoredRow[] {
-    mkdirSync(dirname(this.path), { recursive: true });
-    const journals = this.#journals();
-    this.#journal = journals.at(-1) ?? 0;
+  /**
+   * All that is stored, one after the other, as changes to an empty store. `forget` hears when the file turns out to be
+   * no JSON: it is set aside, and nothing that came of it counts.
+   */
+  *load(readFile: ReadFile, readChange: ReadChange, forget: () => void): Generator<StoredRow> {
     try {
-      const text = readWhole(this.path);
-      const rows = readFile(text);
-      this.#size = text.length;
-      return [...rows, ...journals.flatMap((number) => this.#readJournal(number, readChange))];
-    } catch (error) {
-      const isThere = existsSync(this.path);
-      const files = journals.map(this.#journalPath);
-      if (isThere) files.push(this.path);
-      const mark = `.unreadable-${Date.now()}`;
-      for (const file of files) renameSync(file, file + mark);
-      if (isThere) {
-        console.error(
-          `[pelmaro-online-pack] ${this.path} could not be read; it is kept with "${mark}" added`,
-          error,
-        );
+      mkdirSync(dirname(this.path), { recursive: true });
+      const journals = this.#journals();
+      this.#journal = journals.at(-1) ?? 0;
+      const open = () => openSync(this.path, "r");
+      const file = journals.length ? open() : ifThere(this.path, open);
+      if (file === undefined) return;
+      try {
+        this.#size = fstatSync(file).size;
+        yield* readFile(new JsonReader(file));
+      } catch (error) {
+        if (!(error instanceof SyntaxError)) throw error;
+        forget();
+        this.#setAllAside(journals, error);
+        return;
+      } finally {
+        closeSync(file);
       }
-      return [];
+      for (const number of journals) yield* this.#readJournal(number, readChange);
+    } catch (error) {
+      throw error instanceof NotLoaded ? error : new NotLoaded(this.path, error);
     }
   }
 
-  #readJournal(number: number, readChange: (line: Buffer) => StoredRow): StoredRow[] {
-    const text = readWhole(this.#journalPath(number));
-    this.#journalSize += text.length;
-    const changes: StoredRow[] = [];
-    for (let at = 0, end: number; at < text.length; at = end + 1) {
-      end = text.indexOf("\n", at);
-      if (end < 0) end = text.length;
-      if (end === at) continue;
+  /** The file last: without it nobody would know what the journals belong to. */
+  #setAllAside(journals: readonly number[], error: SyntaxError): void {
+    const mark = `.unreadable-${Date.now()}`;
+    for (const file of [...journals.map(this.#journalPath), this.path]) renameSync(file, file + mark);
+    this.#size = 0;
+    console.error(
+      `[pelmaro-online-pack] ${this.path} could not be read; it is kept with "${mark}" added`,
+      error,
+    );
+  }
+
+  *#readJournal(number: number, readChange: ReadChange): Generator<StoredRow> {
+    for (const line of linesOf(this.#journalPath(number))) {
+      this.#journalSize += line.length + 1;
+      if (!line.length) continue;
+      let change: StoredRow;
       try {
-        changes.push(readChange(text.subarray(at, end)));
-      } catch {
+        change = readChange(new JsonReader(line));
+      } catch (error) {
+        if (!(error instanceof SyntaxError)) throw error;
         // the process ended while it wrote this one, and nobody was told that it was stored
         console.warn("[pelmaro-online-pack] an unfinished change was left out");
+        continue;
       }
+      yield change;
     }
-    return changes;
   }
 
   note = (change: Change): void => void this.#waiting.push(change);
@@ -103,13 +119,23 @@ export class DataFile {
     this.#waiting = [];
   }
 
-  /** Keeps a row that cannot be read, and writes the others anew without it. */
+  /** Keeps rows that cannot be read, and writes the others anew without them. */
   setAside(rows: readonly StoredRow[]): void {
-    for (const [table, key, row] of rows) {
-      const text = typeof row === "string" ? row : toBytes(jsonChunks(row)).toString();
-      setPartAside(this.path, `${table} ${key}`.trim(), text);
+    if (!rows.length) return;
+    try {
+      for (const [table, key, row] of rows) {
+        const text = typeof row === "string" ? row : toBytes(jsonChunks(row)).toString();
+        setPartAside(this.path, `${table} ${key}`.trim(), text);
+      }
+    } catch (error) {
+      // any later write would lose them
+      throw new NotLoaded(this.path, error);
     }
-    if (rows.length) this.#writeSmall();
+    try {
+      this.#writeSmall();
+    } catch (error) {
+      console.error("[pelmaro-online-pack] the data file could not be written", error);
+    }
   }
 
   /** Resolves when no writing is under way. */
@@ -118,9 +144,8 @@ export class DataFile {
   }
 
   #writeSmall(): void {
-    const text = toBytes([...this.#portions()]);
-    replaceFile(this.path, text);
-    this.#size = text.length;
+    replaceFile(this.path, this.#portions());
+    this.#size = statSync(this.path).size;
     this.#dropJournals(this.#journal);
     this.#journalSize = 0;
   }
@@ -206,20 +231,3 @@ const lineOf = ([table, key, patch]: Change) => [
   ...jsonChunks(patch),
   "]\n",
 ];
-
-/** Files over 2 GB are too large for one read. */
-function readWhole(path: string): Buffer {
-  const file = openSync(path, "r");
-  try {
-    const bytes = Buffer.allocUnsafe(fstatSync(file).size);
-    let at = 0;
-    while (at < bytes.length) {
-      const read = readSync(file, bytes, at, Math.min(bytes.length - at, 1 << 30), at);
-      if (!read) break;
-      at += read;
-    }
-    return bytes.subarray(0, at);
-  } finally {
-    closeSync(file);
-  }
-}

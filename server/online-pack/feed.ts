@@ -184,11 +184,11 @@ function feedReader({ posts, comments, quotes }: PackStore) {
       const post = posts.get(postId);
       return !post || maySee(post);
     };
-    const shown = newestFairly(posts.list.filter(maySee), POSTS, author);
+    const shown = newestFairly(posts.list, POSTS, author, undefined, maySee);
     const answer = {
       ok: true,
       posts: newestFairly(withNewestComments(shown), POSTS, author, MOST_SERVED.posts),
-      comments: newestFairly(served().filter(mayRead), REMARKS, author, MOST_SERVED.remarks),
+      comments: newestFairly(served(), REMARKS, author, MOST_SERVED.remarks, mayRead),
       quotes: newestFairly(quotes.list, REMARKS, author, MOST_SERVED.remarks),
     };
     return Buffer.from(JSON.stringify(answer));

@@ -1,14 +1,32 @@
+import { readSync } from "node:fs";
+
 const [QUOTE, BACKSLASH, COMMA, COLON] = Buffer.from('"\\,:');
 const [OBJECT, OBJECT_END, LIST, LIST_END] = Buffer.from("{}[]");
 
+/** How much of a file is read at once: more than most rows hold. */
+const PORTION = 4_000_000;
+
 /**
- * Reads a JSON text piece by piece. The data file can be longer than any string, and most of it is only kept and
- * handed out again, never looked into.
+ * Reads a JSON text value by value, from a file in portions. The data file can be longer than any string, and most of it
+ * is only kept and handed out again, never looked into.
  */
 export class JsonReader {
+  readonly #file: number | null;
+  /** The part of the text that is in memory, from `#base` on. */
+  #window: Buffer;
+  #base = 0;
   #at = 0;
+  /** What follows may be read once more: it stays in memory. */
+  #held = Number.POSITIVE_INFINITY;
 
-  constructor(readonly bytes: Buffer) {}
+  /** From a text, or from an open file. */
+  constructor(
+    source: Buffer | number,
+    private readonly portion = PORTION,
+  ) {
+    this.#file = typeof source === "number" ? source : null;
+    this.#window = typeof source === "number" ? Buffer.alloc(0) : source;
+  }
 
   /** The keys of the object, or "" for each element of the list, that comes next. The caller takes each value. */
   *members(): Generator<string> {
@@ -40,14 +58,18 @@ export class JsonReader {
     return Buffer.from(raw);
   }
 
-  /** What `read` makes of the next value, or the value's text when that fails. */
+  /** What `read` makes of the next value, or the value's text when that is no JSON. */
   either<T>(read: () => T): T | string {
     const start = this.#at;
+    this.#held = start;
     try {
       return read();
-    } catch {
+    } catch (error) {
+      if (!(error instanceof SyntaxError)) throw error;
       this.#at = start;
       return this.#raw().toString();
+    } finally {
+      this.#held = Number.POSITIVE_INFINITY;
     }
   }
 
@@ -62,41 +84,52 @@ export class JsonReader {
     if (this.#peek() !== undefined) throw this.#fault();
   }
 
+  /** The next value's text, until more is read. */
   #raw(): Buffer {
     this.#peek();
     const start = this.#at;
+    let at = start;
     let depth = 0;
     do {
-      const byte = this.bytes[this.#at];
-      if (byte === undefined) throw this.#fault();
-      if (byte === QUOTE) this.#passString();
+      const byte = this.#byte(at);
+      if (byte === undefined) throw this.#fault(at);
+      if (byte === QUOTE) at = this.#endOfString(at);
       else {
         if (byte === OBJECT || byte === LIST) depth++;
         else if (byte === OBJECT_END || byte === LIST_END) depth--;
-        else if (!depth) return this.#word(start);
-        this.#at++;
+        else if (!depth) {
+          at = this.#endOfWord(at);
+          break;
+        }
+        at++;
       }
     } while (depth > 0);
-    return this.bytes.subarray(start, this.#at);
+    this.#at = at;
+    return this.#window.subarray(start - this.#base, at - this.#base);
   }
 
   /** A number, true, false or null. */
-  #word(start: number): Buffer {
-    while (/[\w.+-]/.test(String.fromCharCode(this.bytes[this.#at] ?? 0))) this.#at++;
-    if (this.#at === start) throw this.#fault();
-    return this.bytes.subarray(start, this.#at);
+  #endOfWord(start: number): number {
+    let at = start;
+    while (/[\w.+-]/.test(String.fromCharCode(this.#byte(at) ?? 0))) at++;
+    if (at === start) throw this.#fault(at);
+    return at;
   }
 
-  #passString(): void {
-    let end = this.#at;
-    let escapes: number;
-    do {
-      end = this.bytes.indexOf(QUOTE!, end + 1);
-      if (end < 0) throw this.#fault();
-      escapes = 0;
-      while (this.bytes[end - 1 - escapes] === BACKSLASH) escapes++;
-    } while (escapes % 2);
-    this.#at = end + 1;
+  #endOfString(start: number): number {
+    let at = start + 1;
+    for (;;) {
+      const found = this.#window.indexOf(QUOTE!, at - this.#base);
+      if (found < 0) {
+        at = this.#base + this.#window.length;
+        if (!this.#readOn()) throw this.#fault(at);
+        continue;
+      }
+      let escapes = 0;
+      while (this.#window[found - 1 - escapes] === BACKSLASH) escapes++;
+      at = this.#base + found + 1;
+      if (escapes % 2 === 0) return at;
+    }
   }
 
   #mark(): number | undefined {
@@ -106,11 +139,31 @@ export class JsonReader {
   }
 
   #peek(): number | undefined {
-    while (this.bytes[this.#at]! <= 32) this.#at++;
-    return this.bytes[this.#at];
+    let byte = this.#byte(this.#at);
+    while (byte! <= 32) byte = this.#byte(++this.#at);
+    return byte;
   }
 
-  #fault = () => new SyntaxError(`no JSON at byte ${this.#at}`);
+  #byte(at: number): number | undefined {
+    const byte = this.#window[at - this.#base];
+    return byte === undefined && this.#readOn() ? this.#window[at - this.#base] : byte;
+  }
+
+  /** Takes the next portion of the file into memory, and lets go of what has been read; false at the end. */
+  #readOn(): boolean {
+    if (this.#file === null) return false;
+    const from = Math.min(this.#held, this.#at);
+    const left = this.#window.subarray(from - this.#base);
+    // a long row doubles its room, and is not copied for every portion
+    const room = Buffer.allocUnsafe(left.length + Math.max(this.portion, left.length));
+    left.copy(room);
+    const read = readSync(this.#file, room, left.length, room.length - left.length, null);
+    this.#window = room.subarray(0, left.length + read);
+    this.#base = from;
+    return read > 0;
+  }
+
+  #fault = (at = this.#at) => new SyntaxError(`no JSON at byte ${at}`);
 }
 
 type Chunk = string | Buffer;

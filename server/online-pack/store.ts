@@ -3,7 +3,7 @@ import { isObject, type Json } from "../../public/common/json.ts";
 import { phoneKey } from "../../public/common/phone-number.ts";
 import { type Taken, take, text as upTo } from "../fields.ts";
 import { DataFile, type StoredRow } from "./data-file.ts";
-import { JsonReader } from "./json-reader.ts";
+import type { JsonReader } from "./json-reader.ts";
 import type {
   DirectMessage,
   DirectoryEntry,
@@ -75,16 +75,16 @@ export function openStore(path: string) {
   }
 
   let lastId = 0;
-  const unreadable = file.load(readStore, readChange).filter(([name, key, row]) => {
-    const isSound = row === null || isSoundRow(name, row);
-    if (isSound) byName.get(name)?.restore(key, row && shortened(name, row));
-    return !isSound;
-  });
-  try {
-    file.setAside(unreadable);
-  } catch (error) {
-    console.error("[pelmaro-online-pack] unreadable rows could not be set aside", error);
+  let unreadable: StoredRow[] = [];
+  const forget = () => {
+    for (const table of byName.values()) table.clear();
+    unreadable = [];
+  };
+  for (const [name, key, row] of file.load(readStore, readChange, forget)) {
+    if (row !== null && !isSoundRow(name, row)) unreadable.push([name, key, row]);
+    else byName.get(name)?.restore(key, row && shortened(name, row));
   }
+  file.setAside(unreadable);
 
   return {
     ...tables,
@@ -153,22 +153,19 @@ function shortened<T>(name: string, value: T): T {
   return cut(value) as T;
 }
 
-function readStore(text: Buffer): StoredRow[] {
-  const changes: StoredRow[] = [];
-  const reader = new JsonReader(text);
+function* readStore(reader: JsonReader): Generator<StoredRow> {
   for (const name of reader.members()) {
-    if (name !== "feed" && name !== "social") readTable(reader, name, changes);
-    else for (const inner of reader.members()) readTable(reader, `${name}.${inner}`, changes);
+    if (name !== "feed" && name !== "social") yield* readTable(reader, name);
+    else for (const inner of reader.members()) yield* readTable(reader, `${name}.${inner}`);
   }
   reader.end();
-  return changes;
 }
 
-function readTable(reader: JsonReader, name: string, changes: StoredRow[]): void {
+function* readTable(reader: JsonReader, name: string): Generator<StoredRow> {
   if (!reader.hasMembers()) reader.value();
-  else if (name === "official") changes.push([name, "", nextRow(reader, name)]);
+  else if (name === "official") yield [name, "", nextRow(reader, name)];
   else if (MAPS.includes(name)) {
-    for (const key of reader.members()) changes.push([name, key, nextRow(reader, name)]);
+    for (const key of reader.members()) yield [name, key, nextRow(reader, name)];
   } else if (LAYOUT.some(([, known]) => known === name)) {
     const taken = new Set<string>();
     for (const _ of reader.members()) {
@@ -179,13 +176,12 @@ function readTable(reader: JsonReader, name: string, changes: StoredRow[]): void
       // older versions gave two rows of one moment the same id
       while (id && taken.has(key)) (row as Json).id = key += "0";
       taken.add(key);
-      changes.push([name, key, row]);
+      yield [name, key, row];
     }
   } else reader.value();
 }
 
-function readChange(line: Buffer): StoredRow {
-  const reader = new JsonReader(line);
+function readChange(reader: JsonReader): StoredRow {
   const parts = reader.members();
   const next = <T>(read: () => T): T => {
     parts.next();

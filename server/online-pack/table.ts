@@ -106,6 +106,11 @@ export class Table<T extends object> {
     return row;
   }
 
+  /** As if there had never been a row. */
+  clear(): void {
+    for (const key of [...this.#rows.keys()]) this.restore(key, null);
+  }
+
   #regroup(key: string, groups: readonly string[]): void {
     const before = this.#groupsOf.get(key);
     if (before && before.length === groups.length && before.every((group, i) => group === groups[i])) return;

@@ -11,7 +11,7 @@ import {
   writeSync,
 } from "node:fs";
 import { isObject } from "../../public/common/json.ts";
-import { replaceFile, setAside } from "../json-file.ts";
+import { ifThere, replaceFile, setAside } from "../json-file.ts";
 import { appendJsonLine, linesOf, readJsonLines } from "../json-lines.ts";
 import type { StoredMessage } from "./history.ts";
 
@@ -177,12 +177,11 @@ interface Content {
   others: Record<string, unknown>;
 }
 
-function load(file: string): Content {
-  // one that is there and can't be reached ends the start
-  const found = statSync(file, { throwIfNoEntry: false });
-  if (!found) return { messages: [], others: {} };
+const load = (file: string): Content => ifThere(file, () => contentOf(file)) ?? { messages: [], others: {} };
+
+function contentOf(file: string): Content {
   // nobody but the relay writes a file that is longer than a string can be
-  if (found.size > constants.MAX_STRING_LENGTH) return readableLines(file);
+  if (statSync(file).size > constants.MAX_STRING_LENGTH) return readableLines(file);
   const content = parse(readFileSync(file));
   if (content) return content;
   // it stays in its place as well, until what is whole in it has taken that

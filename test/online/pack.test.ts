@@ -1,8 +1,18 @@
 import assert from "node:assert/strict";
-import { existsSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from "node:fs";
+import {
+  appendFileSync,
+  closeSync,
+  existsSync,
+  openSync,
+  readdirSync,
+  readFileSync,
+  symlinkSync,
+  writeFileSync,
+} from "node:fs";
 import { dirname } from "node:path";
 import { afterEach, test } from "node:test";
 import { attachOnlinePack } from "../../server/online-pack/index.ts";
+import { JsonReader } from "../../server/online-pack/json-reader.ts";
 import { MOST_KEPT } from "../../server/takes.ts";
 import { dataPath, type Pack, startPack, tokenFor } from "./server.ts";
 
@@ -124,6 +134,8 @@ test("a large backup is taken, and then every change reaches the files without r
   const { body } = await pack.as(sara).post("feed/posts", { text: "کار نو" });
   await pack.as(reza).post("feed/engage", { postId: body.post.id, kind: "like" });
   assert.ok(readFileSync(pack.path).equals(before));
+  // the process ended in the middle of a change
+  appendFileSync(`${pack.path}.journal-0`, '\n["users","u1",{"collections":{"customers":["نا');
 
   pack = await restart(pack);
   const { collections } = (await pack.as(reza).get("backup/pull")).body;
@@ -149,6 +161,29 @@ test("a data file that cannot be read is set aside, never written over", async (
     const aside = readdirSync(dirname(path)).find((name) => name.includes("unreadable"));
     assert.equal(readFileSync(`${dirname(path)}/${aside}`, "utf8"), text);
     assert.deepEqual(JSON.parse(readFileSync(path, "utf8")).users.u1.collections.jobs, [2]);
+  }
+});
+
+test("the file is read the same in whatever portions it comes", () => {
+  const path = dataPath();
+  const value = { 'é"\\': ['\\"', " کار \\\\", -1.5e3, true, null, {}, []], last: { "{": "]" } };
+  const text = JSON.stringify(value, null, 1);
+  writeFileSync(path, `{"bad":[nul],"good":${text}} `);
+  for (let portion = 1; portion < 70; portion++) {
+    const file = openSync(path, "r");
+    const reader = new JsonReader(file, portion);
+    const read: unknown[] = [];
+    for (const key of reader.members()) read.push([key, reader.either(() => reader.text())]);
+    reader.end();
+    closeSync(file);
+    assert.deepEqual(
+      read,
+      [
+        ["bad", "[nul]"],
+        ["good", Buffer.from(text)],
+      ],
+      `${portion}`,
+    );
   }
 });
 
