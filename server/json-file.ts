@@ -31,6 +31,19 @@ export function readJsonFile<T>(path: string, isSound: (value: unknown) => boole
   return undefined;
 }
 
+export function setAside(path: string, bring: (from: string, to: string) => void = renameSync): void {
+  const aside = `${path}.unreadable-${Date.now()}`;
+  bring(path, aside);
+  console.error(`${path} could not be read; it is kept as ${aside}`);
+}
+
+/** Keeps a part of a file that could not be read: the file itself is written anew without it. */
+export function setPartAside(path: string, name: string, part: unknown): void {
+  const aside = `${path}.unreadable`;
+  appendWhole(aside, `${JSON.stringify([name, part])}\n`);
+  console.error(`${name} of ${path} could not be read; it is kept in ${aside}`);
+}
+
 /**
  * Stored data that is there and can't be loaded. A server that began without it would answer people that they have
  * nothing: it ends its start instead, with this message, and leaves the file alone.
@@ -63,19 +76,6 @@ export function ifThere<T>(path: string, read: () => T): T | undefined {
     if ((error as NodeJS.ErrnoException).code === "ENOENT") return undefined;
     throw new NotLoaded(path, error);
   }
-}
-
-export function setAside(path: string, bring: (from: string, to: string) => void = renameSync): void {
-  const aside = `${path}.unreadable-${Date.now()}`;
-  bring(path, aside);
-  console.error(`${path} could not be read; it is kept as ${aside}`);
-}
-
-/** Keeps a part of a file that could not be read: the file itself is written anew without it. */
-export function setPartAside(path: string, name: string, part: unknown): void {
-  const aside = `${path}.unreadable`;
-  appendWhole(aside, `${JSON.stringify([name, part])}\n`);
-  console.error(`${name} of ${path} could not be read; it is kept in ${aside}`);
 }
 
 /** Adds to the end of a file, all or nothing: a disk that is full leaves no half behind. */

@@ -1,4 +1,4 @@
-import { mkdtempSync } from "node:fs";
+import { mkdtempSync, rmSync } from "node:fs";
 import type { Server } from "node:http";
 import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
@@ -12,7 +12,10 @@ import { signToken } from "../../server/tokens.ts";
 const KEY = "a key of the tests";
 process.env.PELMARO_JWT_SECRET = KEY;
 
-export const dataPath = (): string => join(mkdtempSync(join(tmpdir(), "online-")), "online-data.json");
+const folders = mkdtempSync(join(tmpdir(), "online-"));
+process.once("exit", () => rmSync(folders, { recursive: true, force: true }));
+
+export const dataPath = (): string => join(mkdtempSync(join(folders, "data-")), "online-data.json");
 
 export const tokenFor = (claims: Record<string, unknown>, key = KEY): string =>
   signToken({ exp: Date.now() / 1000 + 600, ...claims }, key);
