@@ -2,7 +2,7 @@ import { publish, published } from "../common/publish.ts";
 import { AppDB } from "../core/db.ts";
 import { ASSET_VERSION } from "./asset-version.ts";
 import { keepCopy, readManifest } from "./update/offline-copy.ts";
-import { cacheNameOf } from "./update/versions.ts";
+import { ACTIVATE_UPDATE, cacheNameOf } from "./update/versions.ts";
 
 /** Fetches the application anew after an update, and draws a page again when the stored records have changed. */
 
@@ -56,7 +56,7 @@ const isReachable = async (): Promise<boolean> =>
 async function renew(): Promise<boolean> {
   if (!(await isReachable())) return false;
   const registration = await navigator.serviceWorker?.getRegistration();
-  const worker = registration?.active ?? registration?.waiting ?? registration?.installing;
+  const worker = registration?.waiting ?? registration?.active ?? registration?.installing;
   if (!worker) {
     await clear();
     return true;
@@ -110,6 +110,12 @@ function softRefreshThrottled(reason: string): void {
   softRefresh(reason);
 }
 
+/** Nobody opens a page now: a newer worker can take the place of the one at work. */
+async function changeWorker(): Promise<void> {
+  const waiting = (await navigator.serviceWorker?.getRegistration())?.waiting;
+  waiting?.postMessage({ type: ACTIVATE_UPDATE, cacheName: cacheNameOf(waiting.scriptURL) });
+}
+
 const invalidateMemory = () => AppDB.invalidate();
 
 /**
@@ -147,7 +153,10 @@ publish("AppCache", AppCache);
 
 export function startAssetCache(): void {
   setTimeout(reloadForNewVersion, 50);
-  document.addEventListener("visibilitychange", () => document.hidden || softRefreshThrottled("visible"));
+  document.addEventListener("visibilitychange", () => {
+    if (document.hidden) changeWorker().catch(() => {});
+    else softRefreshThrottled("visible");
+  });
   window.addEventListener("focus", () => softRefreshThrottled("focus"));
   let arriving: ReturnType<typeof setTimeout>;
   window.addEventListener("storage", ({ key }) => {

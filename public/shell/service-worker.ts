@@ -1,4 +1,4 @@
-import { isWhole, keepCopy } from "./update/offline-copy.ts";
+import { dropOlderCopies, isWhole, keepCopy } from "./update/offline-copy.ts";
 import { ACTIVATE_UPDATE, cacheNameOf, isOfflineCopy, isOlderCopy } from "./update/versions.ts";
 
 /**
@@ -15,33 +15,42 @@ interface FetchEvent extends WorkerEvent {
 }
 interface WorkerScope {
   readonly registration: ServiceWorkerRegistration;
-  readonly clients: { claim(): Promise<void> };
+  readonly clients: {
+    claim(): Promise<void>;
+    matchAll(which: {
+      includeUncontrolled: boolean;
+    }): Promise<{ visibilityState: DocumentVisibilityState }[]>;
+  };
   skipWaiting(): Promise<void>;
   addEventListener(type: "install" | "activate", listener: (event: WorkerEvent) => void): void;
   addEventListener(type: "fetch", listener: (event: FetchEvent) => void): void;
-  addEventListener(type: "message", listener: (event: MessageEvent) => void): void;
+  addEventListener(type: "message", listener: (event: MessageEvent & WorkerEvent) => void): void;
 }
 
 const worker = globalThis as unknown as WorkerScope;
 const folder = worker.registration.scope;
 const HOME = new URL("app.html", folder).href;
+const START = new URL("index.html", folder).href;
+/** A page that leaves for the next one is hidden too; by then the next one is seen. */
+const UNSEEN_MS = 1000;
 const version = new URL(location.href).searchParams.get("v") || "dev";
 const ownCopy = cacheNameOf(location.href);
 /** Where files are looked for first, and where new ones go: after an update the new version's copy. */
 let current = ownCopy;
 
 worker.addEventListener("install", (event) => {
-  event.waitUntil(fill().then(() => worker.skipWaiting()));
+  event.waitUntil(fill());
 });
 
 worker.addEventListener("activate", (event) => {
-  event.waitUntil(dropOldCopies().then(() => worker.clients.claim()));
+  event.waitUntil(dropOlderCopies(version).then(() => worker.clients.claim()));
 });
 
-worker.addEventListener("message", ({ data }) => {
+worker.addEventListener("message", (event) => {
+  const { data } = event;
   if (data?.type !== ACTIVATE_UPDATE || !isOfflineCopy(data.cacheName)) return;
   current = data.cacheName;
-  void worker.skipWaiting();
+  event.waitUntil(takeOver());
 });
 
 worker.addEventListener("fetch", (event) => {
@@ -50,25 +59,32 @@ worker.addEventListener("fetch", (event) => {
   if (event.request.mode === "navigate") event.waitUntil(completeCopy());
 });
 
-/** Without a whole copy it grows with the pages that are used, until a later try succeeds. */
-const fill = () => keepCopy(ownCopy).catch(() => {});
-
-/** An older version's copy is all there is to work with until this one's stands. */
-async function dropOldCopies(): Promise<void> {
-  if (!(await isWhole(ownCopy))) return;
-  for (const name of await caches.keys()) {
-    if (isOlderCopy(name, version)) await caches.delete(name);
-  }
+/**
+ * A page that is asked for while one worker follows another can be lost on the way. So the new one waits until nobody
+ * looks at the application, and for a still newer one; the former serves the new copy meanwhile.
+ */
+async function takeOver(): Promise<void> {
+  await new Promise((resolve) => setTimeout(resolve, UNSEEN_MS));
+  const pages = await worker.clients.matchAll({ includeUncontrolled: true });
+  if (worker.registration.installing || pages.some((page) => page.visibilityState === "visible")) return;
+  await worker.skipWaiting();
 }
+
+/** Without a whole copy it grows with the pages that are used, until a later try succeeds. */
+const fill = () =>
+  keepCopy(ownCopy)
+    .then(() => dropOlderCopies(version))
+    .catch(() => {});
 
 let completing: Promise<void> | undefined;
 
 /** After an installation that the network cut short, each opened page tries again. */
 function completeCopy(): Promise<void> {
   completing ??= (async () => {
-    if (await isWhole(ownCopy)) return;
+    for (const name of await caches.keys()) {
+      if (!isOlderCopy(name, version) && (await isWhole(name))) return;
+    }
     await fill();
-    await dropOldCopies();
   })().finally(() => (completing = undefined));
   return completing;
 }
@@ -93,20 +109,23 @@ async function answer(event: FetchEvent): Promise<Response> {
   // an address made to get past every cache is asked for once
   const once = new URL(request.url).searchParams.has("_cb");
   const isPage = request.mode === "navigate";
+  const file = request.url.replace(/[?#].*/, "") === folder ? START : request;
   // a page's query is for its script: the file is the same
-  const kept = () => find(request, { ignoreSearch: isPage });
+  const kept = () => find(file, { ignoreSearch: isPage });
+  const instead = async () => (await kept()) ?? (isPage ? await find(HOME) : undefined);
   const known = once ? undefined : await kept();
   if (known) return known;
   try {
     const response = await fetch(request);
     if (response.ok && !once) {
       const copy = response.clone();
-      event.waitUntil(caches.open(current).then((cache) => cache.put(request, copy)));
+      event.waitUntil(caches.open(current).then((cache) => cache.put(file, copy)));
     }
-    return response;
+    // a server in trouble is as good as none
+    return (isPage && response.status >= 500 && (await instead())) || response;
   } catch (error) {
-    const instead = (await kept()) ?? (isPage ? await find(HOME) : undefined);
-    if (instead) return instead;
+    const known = await instead();
+    if (known) return known;
     throw error;
   }
 }

@@ -4,7 +4,7 @@ import { publish } from "../common/publish.ts";
 import { getText, setText } from "../common/texts.ts";
 import { closeSheet, openSheet } from "../ui/sheets.ts";
 import { currentPage } from "./pages.ts";
-import { keepCopy } from "./update/offline-copy.ts";
+import { dropOlderCopies, keepCopy } from "./update/offline-copy.ts";
 import { ACTIVATE_UPDATE, assetPaths, cacheName, compare, type UpdateManifest } from "./update/versions.ts";
 
 /** Offers a newer version of the web folder, fetches it, and switches to it; and starts the offline worker. */
@@ -153,8 +153,10 @@ async function downloadAndApply(popup: HTMLElement): Promise<void> {
         stillWanted();
         line.textContent = `در حال دانلود بروزرسانی… ${done} از ${all}`;
       });
+      stillWanted();
+      // whichever worker serves the next page, now or after a restart, finds only the new one
+      await dropOlderCopies(version);
     }
-    stillWanted();
   } catch {
     state.downloading = false;
     if (!popup.isConnected) return;
@@ -178,7 +180,7 @@ async function tellWorker(version: string): Promise<void> {
     const registration = await navigator.serviceWorker?.getRegistration();
     registration?.active?.postMessage({ type: ACTIVATE_UPDATE, version, cacheName: cacheName(version) });
   } catch {
-    // the new version's own worker takes over after the reload
+    // it finds the new copy all the same
   }
 }
 

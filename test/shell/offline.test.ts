@@ -1,5 +1,6 @@
 import assert from "node:assert/strict";
-import { cp, mkdtemp, readFile, rm, writeFile } from "node:fs/promises";
+import { cp, mkdtemp, readFile, rm, utimes, writeFile } from "node:fs/promises";
+import { createServer } from "node:http";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { after, beforeEach, test } from "node:test";
@@ -13,9 +14,12 @@ useBrowser();
 /** A published web folder that a test can change or take off the network. */
 let web: string;
 let host: Host;
+/** The worker's text changes with the time of the build. */
+const BUILT = 1_700_000_000;
 beforeEach(async () => {
   web = await mkdtemp(join(tmpdir(), "web-"));
   await cp(fileURLToPath(new URL("../../dist", import.meta.url)), web, { recursive: true });
+  await utimes(join(web, "version.json"), BUILT, BUILT);
   host = await startHost({ web, files: web, bridge: false, port: 0 });
   const used = { host, web };
   left.push(async () => {
@@ -37,6 +41,29 @@ async function kept(page: Page, version: string): Promise<void> {
       return `${copies} ${whole} ${!!navigator.serviceWorker.controller}`;
     });
   await until(async () => (await state()) === `pelmaro-app-v${version} true true`);
+}
+
+/** The versions of the worker in charge and of the one that waits to follow it. */
+const workers = (page: Page) =>
+  page.evaluate(async () => {
+    const { active, waiting } = (await navigator.serviceWorker.getRegistration())!;
+    return [active, waiting].map((worker) => worker?.scriptURL.split("?v=")[1]);
+  });
+
+/** The user looks at something else, or the phone sleeps: to the browser of a test a page is always seen. */
+async function putAside(page: Page): Promise<void> {
+  const [, version] = await workers(page);
+  const waiting = page
+    .context()
+    .serviceWorkers()
+    .find((worker) => worker.url().endsWith(`?v=${version}`))!;
+  await waiting.evaluate(() => {
+    (globalThis as any).clients.matchAll = async () => [];
+  });
+  await page.evaluate(() => {
+    Object.defineProperty(document, "hidden", { value: true });
+    document.dispatchEvent(new Event("visibilitychange"));
+  });
 }
 
 test("after one visit to the home screen every page opens and works with the network cut", async () => {
@@ -72,6 +99,22 @@ test("after one visit to the home screen every page opens and works with the net
     "failed",
     "failed",
   ]);
+
+  // a server in trouble is no better than none
+  const broken = createServer((_request, response) => void response.writeHead(503).end("down"));
+  broken.listen(Number(new URL(host.address).port), "127.0.0.1");
+  left.push(async () => {
+    broken.closeAllConnections();
+    broken.close();
+  });
+  for (const [asked, title] of [
+    ["", "میز کار — پلمارو"],
+    ["jobs.html?_cb=1", "پلمارو"],
+    ["never-seen.html", "میز کار — پلمارو"],
+  ]) {
+    await page.goto(`${host.address}/${asked}`);
+    await until(async () => (await page.title()) === title);
+  }
   errors.length = 0;
 });
 
@@ -99,8 +142,33 @@ test("a newer version is offered, survives a failed download, and replaces the o
   await popup.getByRole("button", { name: "الان دانلود کن" }).click();
   await page.waitForURL(/update=v1\.10&_cb=/);
   await kept(page, "v1.10");
+  // one worker follows the other once, and never while a page can be asked for
+  await until(async () => (await workers(page)).includes("v1.10"));
+  assert.deepEqual(await workers(page), ["1.2.7", "v1.10"]);
+  await putAside(page);
+  await until(async () => (await workers(page))[0] === "v1.10");
   assert.equal(await page.locator(".p-up-menu-dot").count(), 0);
   await host.close();
+  await page.goto(`${host.address}/app.html`);
+  assert.equal(await page.title(), "new home");
+  errors.length = 0;
+});
+
+test("an accepted update outlives the network and the worker that was told of it", async () => {
+  const { page, context, errors } = await open("app", { host: host.address });
+  await kept(page, "1.2.7");
+  const home = await readFile(join(web, "app.html"), "utf8");
+  await writeFile(join(web, "app.html"), home.replace(/<title>.*?</, "<title>new home<"));
+  const list = join(web, "version.json");
+  await writeFile(list, (await readFile(list, "utf8")).replace(/"version": ".*?"/, '"version": "1.3.0"'));
+  await utimes(list, BUILT, BUILT);
+  await page.reload();
+  await page.getByRole("dialog").getByRole("button", { name: "الان دانلود کن" }).click();
+  await page.waitForURL(/update=/);
+  await host.close();
+  const browser = await context.newCDPSession(page);
+  await browser.send("ServiceWorker.enable");
+  await browser.send("ServiceWorker.stopAllWorkers");
   await page.goto(`${host.address}/app.html`);
   assert.equal(await page.title(), "new home");
   errors.length = 0;
@@ -113,7 +181,9 @@ test("an old copy stays until the new version's stands whole", async () => {
   await writeFile(join(web, "version.json"), manifest.replace("./app.html", "./missing.html"));
   await page.evaluate(() => localStorage.setItem("pelmaro_installed_version", "1.2.8"));
   await page.reload();
-  await page.waitForFunction(() => navigator.serviceWorker.controller?.scriptURL.endsWith("?v=1.2.8"));
+  await until(async () => (await workers(page))[1] === "1.2.8");
+  await putAside(page);
+  await until(async () => (await workers(page))[0] === "1.2.8");
   assert.deepEqual(await page.evaluate(() => caches.keys()), ["pelmaro-app-v1.2.7"]);
 
   await writeFile(join(web, "version.json"), manifest);

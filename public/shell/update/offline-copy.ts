@@ -1,4 +1,4 @@
-import { assetPaths, type UpdateManifest } from "./versions.ts";
+import { assetPaths, cacheName, isOlderCopy, type UpdateManifest } from "./versions.ts";
 
 /** A copy of the web folder in a cache: every file of one version, or nothing. */
 
@@ -17,6 +17,12 @@ export async function readManifest(): Promise<UpdateManifest> {
 
 export const isWhole = async (cacheName: string): Promise<boolean> =>
   !!(await caches.match(LIST, { cacheName }));
+
+/** An older version's copy is all there is to work with until this one's stands. */
+export async function dropOlderCopies(version: string): Promise<void> {
+  if (!(await isWhole(cacheName(version)))) return;
+  for (const name of await caches.keys()) if (isOlderCopy(name, version)) await caches.delete(name);
+}
 
 /** Fetches all files, and only then puts them into the cache, in the place of those that it holds. */
 export async function keepCopy(
