@@ -60,7 +60,7 @@ export function changeProfileJob(change: (job: Job) => void): boolean {
  * to the job stays when the profile is cancelled: the customer's account holds the other half of it.
  */
 export const keepMoneyAction = (): void =>
-  keep("amount", "contractPrice", "customerId", "guestName", "guestPhone");
+  keep("amount", "contractPrice", "shortfall", "customerId", "guestName", "guestPhone");
 
 /** The same after a logged day or a fixed amount, whose other half is in the workers' attendance. */
 export const keepWorkAction = (...also: (keyof Job)[]): void => keep("workDays", "workerFixedPay", ...also);

@@ -41,7 +41,7 @@ const priceFields = (price: Price) => html`
 
 const storePrice = ({ amount, contractPrice }: Price): boolean =>
   changeProfileJob((job) => {
-    Object.assign(job, { contractPrice, amount: contractPrice ? 0 : amount });
+    Object.assign(job, { contractPrice, amount: contractPrice ? 0 : amount, shortfall: undefined });
   });
 
 let asked: Price & { opening: number };

@@ -24,7 +24,6 @@ export interface JobAmountQuestion {
 /** The question as most screens put it. */
 export function jobAmountQuestion(proposal: JobAmountProposal) {
   const { current, invTotal, amountIfAdd, amountIfReplace, amountIfKeep, proposed } = proposal;
-  const before = faDigits(amountIfAdd - invTotal);
   const [job, invoice] = [faDigits(current), faDigits(invTotal)];
   return {
     title: "نحوه اعمال مبلغ فاکتور روی کار",
@@ -33,7 +32,7 @@ export function jobAmountQuestion(proposal: JobAmountProposal) {
     options: {
       add: [
         "اضافه به مبلغ کار",
-        html`مبلغ جدید کار: <b>${faDigits(amountIfAdd)} تومان</b><br><small>کار ${before} + فاکتور ${invoice}</small>`,
+        html`مبلغ جدید کار: <b>${faDigits(amountIfAdd)} تومان</b><br><small>${addition(proposal, faDigits)}</small>`,
       ],
       replace: ["جایگزین مبلغ کار", html`مبلغ کار دقیقاً ${faDigits(amountIfReplace)} تومان شود`],
       keep: [
@@ -42,6 +41,15 @@ export function jobAmountQuestion(proposal: JobAmountProposal) {
       ],
     },
   } satisfies JobAmountQuestion;
+}
+
+/**
+ * What the amount would be made of. A job that was priced below its invoices has nothing of its own to add to: there the
+ * amount says it all.
+ */
+export function addition({ amountIfAdd, invTotal }: JobAmountProposal, shown: (amount: number) => string) {
+  const before = amountIfAdd - invTotal;
+  return before < 0 ? "" : `کار ${shown(before)} + فاکتور ${shown(invTotal)}`;
 }
 
 /** Before a link is cut: what an invoice has put into its job's amount stays there. */

@@ -1,5 +1,6 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
+import { faDigits } from "../../public/common/money.ts";
 import type { Invoice, Job, Payment } from "../../public/common/records.ts";
 import { classicForm, classicRecord } from "../../public/core/invoices/classic.ts";
 import { findInvoice, invoiceForm, invoiceRecord } from "../../public/core/invoices/invoice.ts";
@@ -11,6 +12,7 @@ import { invoicePaidDisc, savePayment } from "../../public/core/receipts.ts";
 import { buildReport } from "../../public/core/report/report.ts";
 import { InvoiceTemplates } from "../../public/invoices/print/invoice-template.ts";
 import { shareText } from "../../public/invoices/print/share-text.ts";
+import { addition } from "../../public/sheets/job-amount.ts";
 import { alerts, phone, seed, stored } from "../store.ts";
 
 const customers = [
@@ -104,6 +106,19 @@ test("an invoice takes the place of the amount of that job alone whose own line 
   // cut off and linked again
   Accounting.unlinkInvoiceFromJob(saved.id);
   assert.equal(jobQuestion({ ...invoices()[0]!, jobId: "a" })?.proposed, "replace");
+  assert.equal(jobQuestion({ ...invoices()[0]!, jobId: "b" })?.proposed, "add");
+  // without the job's line it is known by the amount that it has left there
+  assert.equal(jobQuestion({ ...invoices()[0]!, items: [], jobId: "a" })?.proposed, "replace");
+});
+
+test("the question adds up, also where a job was priced below its invoices", () => {
+  start({ jobs: [{ id: "j", customerId: "reza", title: "سیم کشی", amount: 500_000 }] });
+  const linked = bill({ jobId: "j" });
+  const sum = () => addition(jobQuestion(linked)!, faDigits);
+  assert.equal(sum(), "کار ۵۰۰٬۰۰۰ + فاکتور ۳۰۰٬۰۰۰");
+  saveInvoice(linked, "add");
+  Accounting.setJobAmount("j", 200_000);
+  assert.equal(sum(), "");
 });
 
 test("a rial invoice of either builder is worth a tenth everywhere outside its own paper", () => {

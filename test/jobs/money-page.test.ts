@@ -103,3 +103,21 @@ test("saving the amount sheet as it opened keeps what an invoice has made of a c
   await page.locator("#jobAmountSheet").waitFor({ state: "hidden" });
   assert.equal((await stored<Job[]>("jobs"))[0]?.amount, 1_500_000);
 });
+
+test("a price typed and taken back leaves a job that was worth less than nothing as it was", async () => {
+  const link = { jobId: "j1", linkedJobId: "j1", jobAmountMode: "add", jobAmountApplied: true };
+  const invoice = { id: "i", customerId: "c_1", total: 150_000, date: "2025-06-09", ...link };
+  const job = { id: "j1", title: "تابلو", customerId: "c_1", amount: 0, shortfall: 50_000 };
+  const store = {
+    customers: [{ id: "c_1", name: "رضا" }],
+    jobs: [{ ...job, invoiceParts: [{ id: "i", total: 150_000 }] }],
+    savedInvoices: [invoice],
+  };
+  const { page, stored } = await open("jobs", { store, query: "open=j1" });
+  await page.locator(".amount-box [name=amount]").fill("700000");
+  await page.getByText("ذخیره مبلغ").click();
+  assert.equal((await stored<Job[]>("jobs"))[0]?.amount, 700_000);
+  await page.locator("#jobProfile").getByText("انصراف", { exact: true }).click();
+  await page.locator("#jobProfile").waitFor({ state: "detached" });
+  assert.equal(await page.evaluate(`Accounting.repairCustomer({ id: "c_1" }).net`), 0);
+});

@@ -221,9 +221,9 @@ export function proposeJobAmountIncrease(jobId: unknown, pending?: PendingInvoic
   const job = findJob(jobId) ?? null;
   const invTotal = pending ? invoiceWorth(pending) : 0;
   const part = job && pending ? partOf(job, pending.id) : undefined;
-  // it took the place of that one's amount, and not of this one's
-  const isAnotherJobs = !part && !!hostOf(findInvoice(pending?.id));
   const current = job?.amount ?? 0;
+  // cut off, it left its total as the amount of the job it comes back to, and not of another one
+  const isBack = !hostOf(findInvoice(pending?.id)) && pending?._lastAppliedTotal === current;
   const amountIf = (choice: LinkChoice) =>
     job && pending ? Math.max(0, amountWith(job, pending, choice).sum ?? current) : 0;
   const linked = job ? sumLinkedInvoiceTotals(jobId, pending) : 0;
@@ -241,7 +241,7 @@ export function proposeJobAmountIncrease(jobId: unknown, pending?: PendingInvoic
     amountIfReplace: amountIf("replace"),
     amountIfKeep: amountIf("keep"),
     proposed:
-      (pending?.jobAmountMode === "replace" && !isAnotherJobs) || (!part && billsJob(pending, job))
+      (pending?.jobAmountMode === "replace" && (part || isBack)) || (!part && billsJob(pending, job))
         ? "replace"
         : "add",
   };

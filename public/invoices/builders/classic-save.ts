@@ -6,7 +6,7 @@ import { nextInvoiceNumber } from "../../core/invoices/numbering.ts";
 import { newInvoiceId } from "../../core/invoices/save.ts";
 import { loadSettings } from "../../core/invoices/settings.ts";
 import type { JobAmountProposal } from "../../core/ledger/accounting.ts";
-import type { JobAmountQuestion } from "../../sheets/job-amount.ts";
+import { addition, type JobAmountQuestion } from "../../sheets/job-amount.ts";
 import { openPreview } from "../../shell/links.ts";
 import { dropSheet, keepSheet } from "./classic-draft.ts";
 import { latin, onChange, open } from "./classic-sheet.ts";
@@ -48,15 +48,10 @@ function leave(): void {
   leaveForList();
 }
 
-export function classicQuestion({
-  current,
-  invTotal,
-  amountIfAdd,
-  amountIfReplace,
-  proposed,
-}: JobAmountProposal): JobAmountQuestion {
+export function classicQuestion(proposal: JobAmountProposal): JobAmountQuestion {
+  const { current, invTotal, amountIfAdd, amountIfReplace, proposed } = proposal;
   const [job, invoice] = [latin(current), latin(invTotal)];
-  const before = latin(amountIfAdd - invTotal);
+  const sum = addition(proposal, latin);
   return {
     proposed,
     title: "اتصال فاکتور به کار",
@@ -64,7 +59,7 @@ export function classicQuestion({
     options: {
       add: [
         "مبلغ فاکتور به کار اضافه شود",
-        html`مبلغ جدید کار: <b>${latin(amountIfAdd)} تومان</b> (کار ${before} + فاکتور ${invoice})`,
+        html`مبلغ جدید کار: <b>${latin(amountIfAdd)} تومان</b>${sum && ` (${sum})`}`,
       ],
       replace: [
         "مبلغ کار دقیقاً برابر این فاکتور شود",
