@@ -43,6 +43,8 @@ export interface Exchange {
   team?: string;
   /** Where his own books lie while a workshop's had taken their place on the phone, whoever had entered it. */
   aside?: string;
+  /** Whoever has taken over the phone later has the higher number. */
+  turn?: number;
 }
 
 export const NOTHING: ExchangedKey = { rows: "", apart: "", same: "" };
@@ -72,12 +74,11 @@ function stored(): StoredValues[typeof STATE] {
 
 export const exchangeOf = (user: string): Exchange | undefined => own(stored().users, user);
 
-export const saveExchange = (user: string, exchange: Exchange): boolean =>
-  AppDB.putAny(
-    STATE,
-    { user, users: { ...stored().users, [user]: { ...exchange, aside: booksAside() } } },
-    { refused: "" },
-  );
+export function saveExchange(user: string, exchange: Exchange): boolean {
+  const { turn } = exchangeOf(user) ?? {};
+  const users = { ...stored().users, [user]: { turn, ...exchange, aside: booksAside() } };
+  return AppDB.putAny(STATE, { user, users }, { refused: "" });
+}
 
 /** Differs whenever a workshop's books have taken the place of others, or given it back. */
 const booksAside = (): string | undefined => AppDB.get(GUEST)?.copy;
@@ -177,20 +178,25 @@ export const apartForGood = (apart: Marks): Marks =>
 export function claimPhone(user: string): void {
   const { user: last, users } = stored();
   if (last === user || !Object.keys(users).length) return;
-  const lasts = own(users, last)?.keys ?? {};
   const before = own(users, user);
+  const since = Object.entries(users)
+    .filter(([id, { turn = 0 }]) => id !== user && (id === last || turn > (before?.turn ?? 0)))
+    .map(([, exchange]) => exchange);
   const keys: Exchange["keys"] = {};
   const hasOtherBooks = before?.aside !== booksAside();
   for (const key of BACKUP_KEYS) {
     if (formOf(key) === "record") continue;
-    const others = readMarks(lasts[key]?.apart ?? "");
+    const others = since.map(({ keys }) => readMarks(keys[key]?.apart ?? ""));
     const foreign = readMarks(before?.keys[key]?.apart ?? "");
     const known = before?.keys[key];
     const apart = new Map<string, string>();
     for (const [id, row] of presentRows(key) ?? []) {
       const [name, content] = [rowMark(id), contentMark(row)];
       // settings are a user's own from his first change on
-      const isBack = formOf(key) === "single" ? others.get(name) === content : others.has(name);
+      // what everybody since has found here already
+      const isBack = others.every((apart) =>
+        formOf(key) === "single" ? apart.get(name) === content : apart.has(name),
+      );
       const isForeign = !before || !isBack || foreign.has(name);
       if (isForeign) apart.set(name, formOf(key) === "single" ? content : ALWAYS);
     }
@@ -209,5 +215,6 @@ export function claimPhone(user: string): void {
     keys: { ...before?.keys, ...keys },
     // the other's workshop is not his
     team: ownPrint(),
+    turn: 1 + Math.max(...Object.values(users).map(({ turn = 0 }) => turn)),
   });
 }
