@@ -2,12 +2,14 @@ import type { Profile } from "../../common/records.ts";
 import { commentsOf, likesOf, loadPosts, type PortfolioPost, reactorsOf } from "../community/posts.ts";
 import { AppDB } from "../db.ts";
 import { handOverScores } from "../games/scores.ts";
+import { claimPhone } from "../online/claim.ts";
 import { deviceId } from "../role.ts";
 import { changeProfile, myProfile } from "./profile.ts";
-import type { Session } from "./session.ts";
+import { accountId, type Session } from "./session.ts";
 
 /** Makes the profile that of the account which has signed in; false when the store refused. */
 export function adoptAccount({ user }: Session): boolean {
+  claimPhone(accountId());
   const { id, phone, name, email, role } = user ?? {};
   const known = myProfile();
   const isSame = !!id && known.userId === id;
