@@ -312,6 +312,47 @@ test("another user on the phone sends nothing of the first one's, who finds his 
   assert.deepEqual([stored<any>("pelmaro_team_exchanged").teamId, hasOthersUnsent()], ["t", false]);
 });
 
+test("whoever is signed in is himself as a worker, and his days are nobody else's", async () => {
+  const works = (name: string) => {
+    if (!AppDB.findById("workers", "wk_self"))
+      AppDB.append("workers", { id: "wk_self", name, isSelf: true } as Worker);
+    AppDB.put("workerAttendance_wk_self", [
+      ...AppDB.list("workerAttendance_wk_self"),
+      { id: name, date: "2025-01-02" },
+    ] as any);
+  };
+  const known = () => [
+    AppDB.findById("workers", "wk_self")?.name,
+    AppDB.list("workerAttendance_wk_self").map(({ id }) => id),
+  ];
+  const other = { sub: "of the same phone" };
+  take("shared", { customers: [customer("c")] });
+  for (const [who, name] of [
+    [user, "رضا"],
+    [other, "سارا"],
+  ] as const) {
+    signIn(who);
+    await pushBackup(server());
+    works(name);
+  }
+  for (const [who, name] of [
+    [user, "رضا"],
+    [other, "سارا"],
+  ] as const) {
+    signIn(who);
+    await pushBackup(server());
+    assert.deepEqual(known(), [name, [name]]);
+  }
+  for (const [who, name] of [
+    [user, "رضا"],
+    [other, "سارا"],
+  ] as const) {
+    take(`new ${name}`, {}, who);
+    await pullBackup(server());
+    assert.deepEqual(known(), [name, [name]]);
+  }
+});
+
 test("a workshop that one user of a phone enters and leaves deletes and reverts nothing in another's slot", async (t) => {
   const kept = new Map<string, MediaRecord>();
   t.mock.method(PelmaroMedia, "put", async (blob: Blob) => {

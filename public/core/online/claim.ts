@@ -1,11 +1,16 @@
 import { BACKUP_KEYS } from "../../common/backup-keys.ts";
 import { own } from "../../common/own.ts";
+import type { Worker } from "../../common/records.ts";
 import { COLLECTIONS } from "../../common/team-collections.ts";
 import { setText, takeText } from "../../common/texts.ts";
 import { AppDB } from "../db.ts";
 import { contentMark, type Marks, marksText, readMarks, rowMark } from "../exchange/marks.ts";
 import { accountId } from "../social/session.ts";
 import { ACTIVE, EXCHANGED, TIMES } from "../social/team-state.ts";
+import { isOfBooks } from "../stored-keys.ts";
+import { ALL_WORKER_KEYS } from "../trash/entries.ts";
+import { storedKeys, storedText } from "../whole-store.ts";
+import { SELF_WORKER_ID } from "../workers/self.ts";
 import {
   ALWAYS,
   booksAside,
@@ -40,6 +45,10 @@ export function claimPhone(user: string): boolean {
   const before = own(users, user);
   const here = before && inTheseBooks(before);
   const keys: Exchange["keys"] = { ...before?.keys };
+  const names = new Map([
+    [SELF_WORKER_ID, whileAway(last)],
+    [whileAway(user), SELF_WORKER_ID],
+  ]);
   for (const key of BACKUP_KEYS) {
     if (formOf(key) === "record") continue;
     const isOfBooks = BOOKS.includes(key);
@@ -49,7 +58,7 @@ export function claimPhone(user: string): boolean {
       const isLater = id === last || (theirs?.turn ?? 0) > (his?.turn ?? 0);
       return theirs && id !== user && isLater ? [readMarks(theirs.keys[key]?.apart ?? "")] : [];
     });
-    const apart = othersIn(key, his?.keys[key], his && since);
+    const apart = othersIn(key, his?.keys[key], his && since, names);
     keys[key] = { rows: "", ...(his ?? before)?.keys[key], same: "", apart: marksText(apart) };
     // of books that he has not seen he has deleted nothing; and while others were here, his slot may have changed
     if (isOfBooks && before && his !== before)
@@ -63,6 +72,7 @@ export function claimPhone(user: string): boolean {
   const isClaimed = AppDB.atomically(() => {
     // a workshop is its own user's, and so is what the phone has exchanged with it
     if (left) saveExchange(last, left);
+    rename(names);
     AppDB.remove(TIMES);
     if (shared) AppDB.put(EXCHANGED, shared, QUIET);
     else AppDB.remove(EXCHANGED);
@@ -84,17 +94,57 @@ export function claimPhone(user: string): boolean {
 }
 
 /** The marks of the phone's rows that are not the user's; without `since`, what those after him found, none is. */
-function othersIn(key: Key, known: ExchangedKey | undefined, since: readonly Marks[] | undefined): Marks {
+function othersIn(
+  key: Key,
+  known: ExchangedKey | undefined,
+  since: readonly Marks[] | undefined,
+  names: ReadonlyMap<string, string>,
+): Marks {
   // settings are a user's own from his first change on
   const isSingle = formOf(key) === "single";
   const foreign = readMarks(known?.apart ?? "");
   const apart = new Map<string, string>();
   for (const [id, row] of presentRows(key) ?? []) {
-    const [name, content] = [rowMark(id), contentMark(row)];
-    const isBack = since?.every((found) => (isSingle ? found.get(name) === content : found.has(name)));
+    const [name, content] = [rowMark(names.get(id) ?? id), contentMark(row)];
+    // the others know him under the other name
+    const found = id === SELF_WORKER_ID ? name : rowMark(id);
+    const isBack = since?.every((apart) => (isSingle ? apart.get(found) === content : apart.has(found)));
     if (!isBack || foreign.has(name)) apart.set(name, isSingle ? content : ALWAYS);
   }
   return apart;
+}
+
+/** On every phone "wk_self" is whoever is signed in: while another is, the user as a worker has this id. */
+const whileAway = (user: string): string => `${SELF_WORKER_ID}_of_${user}`;
+
+function rename(names: ReadonlyMap<string, string>): void {
+  const renamed = (text: string) =>
+    text.replace(/"(wk_self[^"]*)"/g, (whole, name) => (names.has(name) ? `"${names.get(name)}"` : whole));
+  const changed = storedKeys().flatMap((key) => {
+    const prefix = ALL_WORKER_KEYS.find((one) => key.startsWith(one)) ?? "";
+    const id = key.slice(prefix.length);
+    const to = prefix + ((prefix && names.get(id)) || id);
+    const before = isOfBooks(key) ? storedText(key) : null;
+    const text = renamed(before ?? "");
+    return before !== null && (to !== key || text !== before) && isJson(text) ? [{ key, to, text }] : [];
+  });
+  for (const { key } of changed) AppDB.remove(key);
+  for (const { to, text } of changed) AppDB.putAny(to, JSON.parse(text), QUIET);
+  const workers = AppDB.list("workers");
+  const isSelf = ({ id }: Worker) => id === SELF_WORKER_ID;
+  const isRight = (one: Worker) => !!one.isSelf === isSelf(one);
+  const righted = workers.map((one) => (isRight(one) ? one : { ...one, isSelf: isSelf(one) }));
+  if (!workers.every(isRight)) AppDB.put("workers", righted, QUIET);
+}
+
+/** A text that can't be read stays for whoever reads it. */
+function isJson(text: string): boolean {
+  try {
+    JSON.parse(text);
+    return true;
+  } catch {
+    return false;
+  }
 }
 
 function booksOf({ aside, keys, team, turn, shared }: Exchange): Known {
