@@ -9,7 +9,6 @@ import { accountId, type Session } from "./session.ts";
 
 /** Makes the profile that of the account which has signed in; false when the store refused. */
 export function adoptAccount({ user }: Session): boolean {
-  claimPhone(accountId());
   const { id, phone, name, email, role } = user ?? {};
   const known = myProfile();
   const isSame = !!id && known.userId === id;
@@ -22,6 +21,7 @@ export function adoptAccount({ user }: Session): boolean {
     email: email ?? "",
   };
   return AppDB.atomically(() => {
+    if (!claimPhone(accountId())) return false;
     // nothing of somebody else's profile becomes this user's
     if (isAnothers) AppDB.put("myProfile", {});
     if (id) {
