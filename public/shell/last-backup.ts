@@ -1,4 +1,5 @@
 import { html } from "lit-html";
+import { hasOthersUnsent } from "../core/online/claim.ts";
 import { sendUnsent } from "../core/online/online.ts";
 import { onlyHere } from "../core/only-here.ts";
 import { sessionToken } from "../core/social/session.ts";
@@ -69,7 +70,7 @@ async function sendBeforeLogout(): Promise<boolean> {
     sheet.close();
   }
   return (
-    isSent ||
+    (isSent && !hasOthersUnsent()) ||
     confirm("بخشی از اطلاعات به سرور نرسید و با خروج از این گوشی پاک میشود.\nبا این حال خارج میشوی؟")
   );
 }

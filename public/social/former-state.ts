@@ -1,6 +1,7 @@
 import { COLLECTIONS } from "../common/team-collections.ts";
 import { AppDB } from "../core/db.ts";
 import { nextInvoiceNumber } from "../core/invoices/numbering.ts";
+import { hasOthersUnsent } from "../core/online/claim.ts";
 import { exchangedOf, withExchanged } from "../core/online/exchanged.ts";
 import { keepsDays } from "../core/only-here.ts";
 import { GUEST, guest, isOfPriceList, SHUT_OUT } from "../core/social/guest.ts";
@@ -117,7 +118,7 @@ export async function bringOwnBack(isSent: boolean, askSlot: () => Promise<unkno
   const own: Texts = found
     ? JSON.parse(await found.blob.text())
     : { [TRASH]: "[]", [IN_SLOT]: JSON.stringify(exchangedOf(accountId(), COLLECTIONS)) };
-  const isWhole = isSent && !hasUnsaved();
+  const isWhole = isSent && !hasUnsaved() && !hasOthersUnsent();
   const teamId = AppDB.get(EXCHANGED)?.teamId;
   await exchangeBooks(own, copy, isWhole ? null : await copyOf({ ofWorkshop: true, teamId }));
 }

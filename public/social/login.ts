@@ -209,8 +209,11 @@ function registerAccount() {
 
 function afterOnlineLogin(session: Session) {
   sessionStorage.removeItem("pelmaro_logout_in_progress");
-  // the user has been told that the store is full
-  if (!adoptAccount(session)) return say("", true);
+  if (!adoptAccount(session)) {
+    // the user has been told that the store is full: the phone is still the last one's
+    PelmaroAuth.logout();
+    return say("", true);
+  }
   say("ورود آنلاین موفق");
   PelmaroOnline.start();
   setTimeout(() => openPage("profile"), PROFILE_AFTER_MS);

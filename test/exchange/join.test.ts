@@ -170,6 +170,17 @@ test("messages join in the order in which they were written, under any name", ()
   assert.deepEqual(Object.entries(value as object), [["__proto__", ["1", "2", "3"].map(message)]]);
 });
 
+test("a job deleted elsewhere goes with what the accounts noted on it, and stays where a picture was taken out", () => {
+  const job = { id: "j", title: "سیمکشی", payStatus: "unpaid", media: [{ id: "a" }, { id: "b" }] };
+  for (const [change, left] of [
+    [{ payStatus: "open", paidAmount: 0 }, 0],
+    [{ media: [{ id: "b" }] }, 1],
+  ] as const) {
+    const { value } = after({ key: "jobs", device: [{ ...job, ...change }], last: [job], slot: [] });
+    assert.equal((value as Json[]).length, left);
+  }
+});
+
 test("a worker deleted elsewhere stays with his days, and rows apart stay as they are", () => {
   const sides = { device: list("w1 w2"), last: list("w1 w2"), slot: list("w3") };
   const { value, kept } = after({ ...sides, keeps: (id) => id === "w1" });

@@ -8,6 +8,7 @@ import { editableSettings, saveSettings } from "../../public/core/invoices/edit-
 import { changeSettings, loadSettings } from "../../public/core/invoices/settings.ts";
 import { Accounting } from "../../public/core/ledger/accounting.ts";
 import { hasUnsent, pullBackup, pushBackup } from "../../public/core/online/backup.ts";
+import { hasOthersUnsent } from "../../public/core/online/claim.ts";
 import { editPayment as editReceipt, savePayment } from "../../public/core/receipts.ts";
 import { enterWorkshop } from "../../public/core/social/team-exchange.ts";
 import { AppTrash } from "../../public/core/trash/trash.ts";
@@ -298,12 +299,58 @@ test("another user on the phone sends nothing of the first one's, who finds his 
   AppDB.setSync("customers", [...AppDB.list("customers"), customer("theirs")] as any);
   await pushBackup(others);
   assert.deepEqual(others.sent.at(-1)!.customers, [customer("theirs")]);
+  assert.ok(!AppDB.get("pelmaro_team_exchanged"), "the first one's workshop is not theirs");
+  assert.ok(hasOthersUnsent(), "who signs out is asked before it goes");
+  signIn({ sub: "third" });
+  await pushBackup(server());
 
   signIn(user);
   const own = server();
   await pushBackup(own);
   assert.deepEqual(own.sent.at(-1)!.customers, [customer("c1"), customer("unsent")]);
   assert.deepEqual(ids("customers"), ["c1", "unsent", "theirs"]);
+  assert.deepEqual([stored<any>("pelmaro_team_exchanged").teamId, hasOthersUnsent()], ["t", false]);
+});
+
+test("whoever is signed in is himself as a worker, and his days are nobody else's", async () => {
+  const works = (name: string) => {
+    if (!AppDB.findById("workers", "wk_self"))
+      AppDB.append("workers", { id: "wk_self", name, isSelf: true } as Worker);
+    AppDB.put("workerAttendance_wk_self", [
+      ...AppDB.list("workerAttendance_wk_self"),
+      { id: name, date: "2025-01-02" },
+    ] as any);
+  };
+  const known = () => [
+    AppDB.findById("workers", "wk_self")?.name,
+    AppDB.list("workerAttendance_wk_self").map(({ id }) => id),
+  ];
+  const other = { sub: "of the same phone" };
+  take("shared", { customers: [customer("c")] });
+  for (const [who, name] of [
+    [user, "رضا"],
+    [other, "سارا"],
+  ] as const) {
+    signIn(who);
+    await pushBackup(server());
+    works(name);
+  }
+  for (const [who, name] of [
+    [user, "رضا"],
+    [other, "سارا"],
+  ] as const) {
+    signIn(who);
+    await pushBackup(server());
+    assert.deepEqual(known(), [name, [name]]);
+  }
+  for (const [who, name] of [
+    [user, "رضا"],
+    [other, "سارا"],
+  ] as const) {
+    take(`new ${name}`, {}, who);
+    await pullBackup(server());
+    assert.deepEqual(known(), [name, [name]]);
+  }
 });
 
 test("a workshop that one user of a phone enters and leaves deletes and reverts nothing in another's slot", async (t) => {
@@ -328,8 +375,9 @@ test("a workshop that one user of a phone enters and leaves deletes and reverts 
     const { collections } = await server().pull({ since: "", officialSince: "" });
     return (collections.customers as Customer[]).map(({ id, notes }) => [id, notes].join(" ").trim()).sort();
   };
-  take("shared", { customers: [customer("c1"), customer("c2")], ledgerVersion: 4 });
+  take("shared", { customers: ["c1", "c2", "deleted"].map((id) => customer(id)), ledgerVersion: 4 });
   await exchange();
+  AppDB.change("customers", "c2", { notes: "نرسیده" });
 
   signIn(ali);
   await exchange();
@@ -337,7 +385,8 @@ test("a workshop that one user of a phone enters and leaves deletes and reverts 
   await exchange();
   signIn(user);
   await exchange();
-  assert.deepEqual(await inSlot(), ["c1", "c2"]);
+  assert.deepEqual(await inSlot(), ["c1", "c2", "deleted"]);
+  AppDB.drop("customers", "deleted");
   AppDB.change("customers", "c1", { notes: "زنگ دوم" });
   AppDB.append("customers", customer("c3"));
   await exchange();
@@ -348,7 +397,7 @@ test("a workshop that one user of a phone enters and leaves deletes and reverts 
   await exchange();
   signIn(user);
   await exchange();
-  assert.deepEqual(await inSlot(), ["c1 زنگ دوم", "c2", "c3"]);
+  assert.deepEqual(await inSlot(), ["c1 زنگ دوم", "c2 نرسیده", "c3"]);
   assert.deepEqual(new Set(ids("customers")), new Set(["c1", "c2", "c3"]));
 });
 

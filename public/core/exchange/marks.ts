@@ -81,7 +81,11 @@ export const hasChanged = (rows: Rows, last: Exchanged, key = ""): boolean =>
 export function isUntouched(key: string, row: unknown, mark: string | undefined): boolean {
   if (isMarked(mark, row)) return true;
   const rest = withoutFlags(key, row);
-  return rest !== row && !!rest && !!partsIn(mark)?.({ kind: key, way: "" }, apart(key, withStandIns(rest)));
+  const known = knownParts(mark);
+  if (rest === row || !rest || !known) return false;
+  const parts = new Set(marksWithin({ kind: key, way: "" }, apart(key, withStandIns(rest))));
+  // what the accounts have worked out is one part; where more is missing somebody has taken something out
+  return [...parts].every((part) => known.has(part)) && parts.size >= known.size - 1;
 }
 
 /** Marks are kept as one text: there are thousands of them. */
@@ -112,10 +116,12 @@ export const withEarlier = (mark = ""): string => mark.replace(EARLIER, "");
 
 /** Null where nothing is known of the row's parts. */
 export function partsIn(mark: string | undefined): IsKnown | null {
-  if (!mark || mark.length <= CONTENT) return null;
-  const known = new Set(partMarks(mark.split(EARLIER, 1)[0]!));
-  return (at, value) => marksWithin(at, value).every((one) => known.has(one));
+  const known = knownParts(mark);
+  return known && ((at, value) => marksWithin(at, value).every((one) => known.has(one)));
 }
+
+const knownParts = (mark = ""): ReadonlySet<string> | null =>
+  mark.length > CONTENT ? new Set(partMarks(mark.split(EARLIER, 1)[0]!)) : null;
 
 /** The marks of a value: of each thing in it that can change by itself. */
 function marksWithin(at: Place, value: unknown): string[] {

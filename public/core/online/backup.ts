@@ -8,7 +8,6 @@ import { AppDB } from "../db.ts";
 import { timesLost } from "../exchange/lost.ts";
 import {
   exchanged as exchangedIn,
-  hasChanged,
   isNeverDeleted,
   marksOf,
   marksText,
@@ -24,16 +23,15 @@ import { GUEST, isPutAside } from "../social/guest.ts";
 import { accountId, getSession } from "../social/session.ts";
 import { EXCHANGED, ownPrint, printOf, sharedState, TIMES } from "../social/team-state.ts";
 import { gatherOldPayments } from "../workers/payments.ts";
+import { claimPhone } from "./claim.ts";
 import {
-  claimPhone,
+  changedRows,
   type Exchange,
   exchangedKeys,
   exchangeOf,
   formOf,
-  isApart,
   type Key,
   present,
-  presentRows,
   saveExchange,
 } from "./exchanged.ts";
 import { INCOMPLETE, noteWaiting } from "./incomplete.ts";
@@ -54,7 +52,8 @@ function signedInUser(): string {
   const user = accountId();
   // another open page may have written it
   for (const key of ["pelmaro_online_exchange", GUEST, EXCHANGED, TIMES]) AppDB.invalidate(key);
-  claimPhone(user);
+  // what is whose must be noted before anything is sent
+  if (!claimPhone(user)) throw new Error("NO_ROOM");
   return user;
 }
 
@@ -203,12 +202,8 @@ function unsent({ keys }: Exchange): Map<Key, Change> {
     // what the phone has not received yet is not written over
     if (!print || !known || known.missed || print === known.same) continue;
     if (key === "categories" && print === offered) continue;
-    const apart = readMarks(known.apart);
-    const rows = presentRows(key, known.withRecords);
-    if (!rows) continue;
-    const shared: Rows = new Map([...rows].filter(([id, row]) => !isApart(key, apart, id, row)));
-    if (!hasChanged(shared, exchangedIn(readMarks(known.rows)), key)) continue;
-    changes.set(key, { value: fromRows(shared, formOf(key)), rows: shared, print });
+    const rows = changedRows(key, known);
+    if (rows) changes.set(key, { value: fromRows(rows, formOf(key)), rows, print });
   }
   return changes;
 }

@@ -3,14 +3,21 @@ import { fingerprint } from "../../common/fingerprint.ts";
 import { idText } from "../../common/ids.ts";
 import { isObject, type Json } from "../../common/json.ts";
 import { own } from "../../common/own.ts";
-import { COLLECTIONS, type Collection } from "../../common/team-collections.ts";
+import type { Collection } from "../../common/team-collections.ts";
 import { AppDB } from "../db.ts";
-import { contentMark, type Marks, marksOf, marksText, readMarks, rowMark } from "../exchange/marks.ts";
+import {
+  contentMark,
+  exchanged as exchangedIn,
+  hasChanged,
+  type Marks,
+  readMarks,
+  rowMark,
+} from "../exchange/marks.ts";
 import { type Form, type Rows, rowsOf } from "../exchange/rows.ts";
 import { withRecords } from "../exchange/worker-records.ts";
 import { GUEST, isPutAside } from "../social/guest.ts";
 import { accountId } from "../social/session.ts";
-import { ownPrint } from "../social/team-state.ts";
+import type { TeamState } from "../social/team-state.ts";
 import type { StoredValues } from "../stored-keys.ts";
 import { ALL_WORKER_KEYS } from "../trash/entries.ts";
 import { storedKeys, storedText } from "../whole-store.ts";
@@ -41,8 +48,16 @@ export interface Exchange {
   keys: Partial<Record<Key, ExchangedKey>>;
   /** The fingerprint of what the slot says of the user's workshop; absent where the server keeps no such thing. */
   team?: string;
-  /** Where his own books lie while a workshop's had taken their place on the phone, whoever had entered it. */
+  /** Which books the phone had then: where others lay aside while a workshop's had taken their place; none otherwise. */
   aside?: string;
+  /** Whoever has taken over the phone later has the higher number. */
+  turn?: number;
+  /** While somebody else is signed in: what the phone has exchanged with this user's workshop. */
+  shared?: TeamState;
+  /** The same while: his books here hold what had not been sent when his session ended. */
+  waits?: boolean;
+  /** The same of the books that the phone had at an earlier time of his: they may come back. */
+  former?: Pick<Exchange, "aside" | "keys" | "team" | "turn" | "shared">;
 }
 
 export const NOTHING: ExchangedKey = { rows: "", apart: "", same: "" };
@@ -55,7 +70,7 @@ declare module "../stored-keys.ts" {
 }
 
 const STATE = "pelmaro_online_exchange";
-const BOOKS: readonly string[] = COLLECTIONS;
+const QUIET = { refused: "" };
 const FORMS: Partial<Record<Key, Form>> = {
   myProfile: "record",
   appChatMessages: "lists",
@@ -65,22 +80,21 @@ const FORMS: Partial<Record<Key, Form>> = {
 export const formOf = (key: Key): Form => FORMS[key] ?? "list";
 
 /** A damaged state counts as none: the next exchange then joins both sides. */
-function stored(): StoredValues[typeof STATE] {
+export function stored(): StoredValues[typeof STATE] {
   const state = AppDB.get(STATE);
   return isObject(state) && isObject(state.users) ? state : { user: "", users: {} };
 }
 
 export const exchangeOf = (user: string): Exchange | undefined => own(stored().users, user);
 
-export const saveExchange = (user: string, exchange: Exchange): boolean =>
-  AppDB.putAny(
-    STATE,
-    { user, users: { ...stored().users, [user]: { ...exchange, aside: booksAside() } } },
-    { refused: "" },
-  );
+export function saveExchange(user: string, exchange: Exchange): boolean {
+  const { turn, former } = exchangeOf(user) ?? {};
+  const users = { ...stored().users, [user]: { turn, former, ...exchange, aside: booksAside() } };
+  return AppDB.putAny(STATE, { user, users }, QUIET);
+}
 
 /** Differs whenever a workshop's books have taken the place of others, or given it back. */
-const booksAside = (): string | undefined => AppDB.get(GUEST)?.copy;
+export const booksAside = (): string | undefined => AppDB.get(GUEST)?.copy;
 
 /** What the slot and the phone exchange now. */
 export const exchangedKeys = (): BackupKey[] => BACKUP_KEYS.filter((key) => !isPutAside(key));
@@ -157,6 +171,15 @@ export function isApart(key: Key, apart: Marks, id: string, row: unknown): boole
   return key === "portfolio" && isObject(row) && row.remote === true;
 }
 
+/** The phone's rows of a key that take part, where they differ from what was exchanged; null where they don't. */
+export function changedRows(key: Key, known: ExchangedKey | undefined): Rows | null {
+  const rows = known && present(key).print !== known.same && presentRows(key, known.withRecords);
+  if (!rows) return null;
+  const apart = readMarks(known.apart);
+  const shared: Rows = new Map([...rows].filter(([id, row]) => !isApart(key, apart, id, row)));
+  return hasChanged(shared, exchangedIn(readMarks(known.rows)), key) ? shared : null;
+}
+
 /** Tells of the phone's rows which ones somebody else has left there who was signed in before. */
 export function othersRows(key: Collection): (id: string, row: unknown) => boolean {
   const apart = readMarks(exchangeOf(accountId())?.keys[key]?.apart ?? "");
@@ -164,50 +187,8 @@ export function othersRows(key: Collection): (id: string, row: unknown) => boole
 }
 
 /** In the place of a content's mark: the row stays apart whatever it says. */
-const ALWAYS = "*****";
+export const ALWAYS = "*****";
 
 /** Without the workers that only stayed apart for their days, which no slot held. */
 export const apartForGood = (apart: Marks): Marks =>
   new Map([...apart].filter(([, mark]) => mark === ALWAYS));
-
-/**
- * Whoever signs in after another user finds that one's records on the phone. They stay there, and are his: the new
- * user's slot never gets them.
- */
-export function claimPhone(user: string): void {
-  const { user: last, users } = stored();
-  if (last === user || !Object.keys(users).length) return;
-  const lasts = own(users, last)?.keys ?? {};
-  const before = own(users, user);
-  const keys: Exchange["keys"] = {};
-  const hasOtherBooks = before?.aside !== booksAside();
-  for (const key of BACKUP_KEYS) {
-    if (formOf(key) === "record") continue;
-    const others = readMarks(lasts[key]?.apart ?? "");
-    const foreign = readMarks(before?.keys[key]?.apart ?? "");
-    const known = before?.keys[key];
-    const apart = new Map<string, string>();
-    for (const [id, row] of presentRows(key) ?? []) {
-      const [name, content] = [rowMark(id), contentMark(row)];
-      // settings are a user's own from his first change on
-      const isBack = formOf(key) === "single" ? others.get(name) === content : others.has(name);
-      const isForeign = !before || !isBack || foreign.has(name);
-      if (isForeign) apart.set(name, formOf(key) === "single" ? content : ALWAYS);
-    }
-    keys[key] = { rows: "", ...known, same: "", apart: marksText(apart) };
-    // what the workshop's took away, or an older copy brought back, this user has neither deleted nor changed
-    if (known && hasOtherBooks && BOOKS.includes(key) && !isPutAside(key)) {
-      const last = readMarks(known.rows);
-      const left = [...(presentRows(key, known.withRecords) ?? [])].filter(([id]) => last.has(rowMark(id)));
-      Object.assign(keys[key], { rows: marksText(marksOf(key, new Map(left))), missed: true });
-    }
-    // his own are in his slot, and come in the place of the other's
-    if (known && formOf(key) === "single" && apart.size) keys[key].lost = -1;
-  }
-  saveExchange(user, {
-    ...{ at: null, officialAt: null, ...before },
-    keys: { ...before?.keys, ...keys },
-    // the other's workshop is not his
-    team: ownPrint(),
-  });
-}

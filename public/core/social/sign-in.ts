@@ -2,9 +2,10 @@ import type { Profile } from "../../common/records.ts";
 import { commentsOf, likesOf, loadPosts, type PortfolioPost, reactorsOf } from "../community/posts.ts";
 import { AppDB } from "../db.ts";
 import { handOverScores } from "../games/scores.ts";
+import { claimPhone } from "../online/claim.ts";
 import { deviceId } from "../role.ts";
 import { changeProfile, myProfile } from "./profile.ts";
-import type { Session } from "./session.ts";
+import { accountId, type Session } from "./session.ts";
 
 /** Makes the profile that of the account which has signed in; false when the store refused. */
 export function adoptAccount({ user }: Session): boolean {
@@ -20,6 +21,7 @@ export function adoptAccount({ user }: Session): boolean {
     email: email ?? "",
   };
   return AppDB.atomically(() => {
+    if (!claimPhone(accountId())) return false;
     // nothing of somebody else's profile becomes this user's
     if (isAnothers) AppDB.put("myProfile", {});
     if (id) {

@@ -20,7 +20,8 @@ import {
 import { isGivenUp, withBodies, withStandIns } from "../given-up.ts";
 import { ACCOUNT_KEYS, isAccountKey, versionOfJoined } from "../ledger/keys.ts";
 import { migrateIfNeeded } from "../ledger/migration.ts";
-import { claimPhone, othersRows } from "../online/exchanged.ts";
+import { claimPhone } from "../online/claim.ts";
+import { othersRows } from "../online/exchanged.ts";
 import { isOfBooks } from "../stored-keys.ts";
 import { storedKeys, storedText } from "../whole-store.ts";
 import { gatherOldPayments } from "../workers/payments.ts";
@@ -80,7 +81,7 @@ export async function exchange(
   server: TeamServer,
   enters?: () => boolean,
 ): Promise<PullAnswer & { sent: number }> {
-  claimPhone(accountId());
+  if (!claimPhone(accountId())) throw new Error(NO_ROOM);
   migrateIfNeeded();
   gatherOldPayments();
   let sent = 0;
