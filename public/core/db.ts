@@ -1,4 +1,4 @@
-import type { Json } from "../common/json.ts";
+import { isJson, type Json } from "../common/json.ts";
 import { publish, published } from "../common/publish.ts";
 import { giveUpAll, type Kind, storeTexts, type Texts, type Worth } from "./free-space.ts";
 import { storeSize } from "./others-texts.ts";
@@ -174,15 +174,6 @@ async function mend(key: string, bad: string): Promise<void> {
   closeStep();
   damaged.delete(key);
   softRefreshUI();
-}
-
-function isJson(text: string): boolean {
-  try {
-    JSON.parse(text);
-    return true;
-  } catch {
-    return false;
-  }
 }
 
 function forgetIndexes(key: string): void {

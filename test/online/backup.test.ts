@@ -325,28 +325,22 @@ test("whoever is signed in is himself as a worker, and his days are nobody else'
     AppDB.findById("workers", "wk_self")?.name,
     AppDB.list("workerAttendance_wk_self").map(({ id }) => id),
   ];
-  const other = { sub: "of the same phone" };
-  take("shared", { customers: [customer("c")] });
-  for (const [who, name] of [
+  const both = [
     [user, "رضا"],
-    [other, "سارا"],
-  ] as const) {
+    [{ sub: "of the same phone" }, "سارا"],
+  ] as const;
+  take("shared", { customers: [customer("c")] });
+  for (const [who, name] of both) {
     signIn(who);
     await pushBackup(server());
     works(name);
   }
-  for (const [who, name] of [
-    [user, "رضا"],
-    [other, "سارا"],
-  ] as const) {
+  for (const [who, name] of both) {
     signIn(who);
     await pushBackup(server());
     assert.deepEqual(known(), [name, [name]]);
   }
-  for (const [who, name] of [
-    [user, "رضا"],
-    [other, "سارا"],
-  ] as const) {
+  for (const [who, name] of both) {
     take(`new ${name}`, {}, who);
     await pullBackup(server());
     assert.deepEqual(known(), [name, [name]]);

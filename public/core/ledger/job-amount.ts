@@ -109,9 +109,11 @@ export function findIn(job: Job, invoice: Invoice): void {
 
 /** Before the job's invoices change otherwise than here, and after its amount was typed. */
 export function noteParts(job: Job): void {
+  const isStale = !!job.amount && job.shortfall !== undefined;
+  if (job.invoiceParts && !isStale) return;
   touchRecord("jobs", job);
   job.invoiceParts ??= formerParts(job);
-  if (job.amount) delete job.shortfall;
+  if (isStale) delete job.shortfall;
 }
 
 /**

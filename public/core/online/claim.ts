@@ -1,4 +1,5 @@
 import { BACKUP_KEYS } from "../../common/backup-keys.ts";
+import { isJson } from "../../common/json.ts";
 import { own } from "../../common/own.ts";
 import type { Worker } from "../../common/records.ts";
 import { COLLECTIONS } from "../../common/team-collections.ts";
@@ -126,6 +127,7 @@ function rename(names: ReadonlyMap<string, string>): void {
     const to = prefix + ((prefix && names.get(id)) || id);
     const before = isOfBooks(key) ? storedText(key) : null;
     const text = renamed(before ?? "");
+    // a text that can't be read stays for whoever reads it
     return before !== null && (to !== key || text !== before) && isJson(text) ? [{ key, to, text }] : [];
   });
   for (const { key } of changed) AppDB.remove(key);
@@ -135,16 +137,6 @@ function rename(names: ReadonlyMap<string, string>): void {
   const isRight = (one: Worker) => !!one.isSelf === isSelf(one);
   const righted = workers.map((one) => (isRight(one) ? one : { ...one, isSelf: isSelf(one) }));
   if (!workers.every(isRight)) AppDB.put("workers", righted, QUIET);
-}
-
-/** A text that can't be read stays for whoever reads it. */
-function isJson(text: string): boolean {
-  try {
-    JSON.parse(text);
-    return true;
-  } catch {
-    return false;
-  }
 }
 
 function booksOf({ aside, keys, team, turn, shared }: Exchange): Known {
