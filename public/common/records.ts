@@ -118,7 +118,12 @@ export interface InvoicePart {
   /** The invoice's. */
   id: string;
   total: number;
+  /** How much of the amount it stands in the place of; 0 where the job had none. */
   replaced?: number;
+  /** That was all of it: the other invoices whose money it stands for as well. */
+  over?: string[];
+  /** The invoice was cut off, and its money stayed. */
+  isLeft?: boolean;
 }
 
 export interface InvoiceLine {

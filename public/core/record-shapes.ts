@@ -196,7 +196,7 @@ export const SHAPES: {
       media: MEDIA,
       checklist: { fields: { text: "text" } },
       amount: "amount",
-      invoiceParts: { fields: { id: "text", total: "sum", replaced: "number" } },
+      invoiceParts: { fields: { id: "text", total: "sum", replaced: "number", over: "texts" } },
       shortfall: "amount",
       status: "text",
       color: "text",

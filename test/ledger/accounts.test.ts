@@ -394,8 +394,8 @@ test("a wrong customer, job or answer that is put right leaves no trace in any j
       [800, 900],
       [1700, 0],
     ],
-    // as the user was told when he cut it, the total stays in the job's price
-    ["the link cut and made again", [[j, "add"], null, [j, "add"]], [1100, 900], [2000, 0]],
+    // as the user was told when he cut it, the total stays in the job's amount
+    ["the link cut and made again", [[j, "add"], null, [j, "add"]], [800, 900], [1700, 0]],
     ["the link cut, and another job", [[j, "add"], null, [k, "add"]], [800, 1200], [2000, 0]],
     [
       "added, and kept apart",

@@ -1,6 +1,7 @@
 import type { Job } from "../../common/records.ts";
 import { AppDB } from "../db.ts";
 import { Accounting } from "../ledger/accounting.ts";
+import { withoutLeft } from "../ledger/job-amount.ts";
 
 /** What a job charges, and whom, follows from these. */
 const CHARGING = [
@@ -24,8 +25,9 @@ export function changeJob(id: string | null | undefined, change: (job: Job) => v
     const position = jobs.findIndex((job) => job.id === id);
     const old = jobs[position];
     if (!old) return null;
-    const job = { ...old };
+    let job = { ...old };
     change(job);
+    if (job.amount !== old.amount) job = withoutLeft(job);
     if (
       !AppDB.put(
         "jobs",

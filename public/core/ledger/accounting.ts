@@ -192,7 +192,8 @@ export const Accounting = {
 export type { PaymentOptions } from "./booking.ts";
 export type { CustomerRef, DocumentType } from "./documents.ts";
 export type { ChargeLine, CustomerFinance } from "./finance.ts";
-export type { JobAmountProposal, LinkChoice } from "./links.ts";
+export type { LinkChoice } from "./job-amount.ts";
+export type { JobAmountProposal } from "./links.ts";
 export type { AllocStateEntry, ToggleOutcome } from "./share-form.ts";
 
 migrateWith(countRialWorth);
