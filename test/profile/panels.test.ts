@@ -15,7 +15,8 @@ const jobs: Partial<Job>[] = [
     scheduledAt: "2025-01-01",
     status: "done",
     address: "آزادی",
-    completedAt: "2025-01-01",
+    scheduledEnd: "2025-01-09",
+    completedAt: "2025-01-09",
   },
   { id: "lamp", customerId: "reza", title: "LED", amount: 200_000, status: "todo" },
   { id: "off", customerId: "reza", title: "کنسل", amount: 900_000, status: "cancelled" },
@@ -180,9 +181,15 @@ test("a finished job is corrected, a new one is made on the jobs screen", async 
   await press(page, "ذخیره");
   assert.deepEqual(dialogs, ["عنوان کار را وارد کنید"]);
   await page.fill("#jobTitle", "سیم کشی دو طبقه");
+  await page.fill("#jobDescription", "فیوز عوض شد");
+  await press(page, "ذخیره");
+  const before = { ...jobs[0]!, description: "فیوز عوض شد" };
+  const noted = (await stored<Job[]>("jobs"))[0]!;
+  assert.deepEqual({ ...noted, ...before, title: "سیم کشی دو طبقه" }, noted, "it began and ended as before");
+
+  await edit();
   await page.selectOption("#jobJDay", "5");
   await press(page, "ذخیره");
-  const before = jobs[0]!;
   const job = (await stored<Job[]>("jobs"))[0]!;
   const changed = { title: "سیم کشی دو طبقه", scheduledAt: "2024-12-25", completedAt: "2024-12-25" };
   assert.deepEqual({ ...job, ...before, ...changed }, job);
