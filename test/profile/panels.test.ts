@@ -170,6 +170,43 @@ test("a quick invoice with a picture, which is taken off again", async () => {
   assert.deepEqual(dialogs, ["پیوست ذخیره شد"]);
 });
 
+test("a picture just added to an invoice is not dropped without a question", async () => {
+  const answers = [false, false, false, true];
+  const { page, dialogs, stored } = await open("customer_view", { store, answers });
+  const sheet = page.locator("#invoiceMediaOverlay");
+  const openMedia = async () => {
+    await holdInvoice(page);
+    await page.locator("#invCtxMenu").getByText("پیوست").click();
+  };
+  await openMedia();
+  await sheet.getByRole("button", { name: "بستن" }).last().click();
+  await sheet.waitFor({ state: "detached" });
+  assert.deepEqual(dialogs, [], "nothing was added yet");
+  await openMedia();
+  const chooser = page.waitForEvent("filechooser");
+  await press(page, "📷 افزودن عکس");
+  const photo = { name: "box.png", mimeType: "image/png", buffer: await page.screenshot() };
+  await (await chooser).setFiles(photo);
+  await sheet.locator(".attachment img[src^=blob]").waitFor();
+  await sheet.getByRole("button", { name: "بستن" }).first().click();
+  await sheet.getByRole("button", { name: "بستن" }).last().click();
+  await page.keyboard.press("Escape");
+  await until(() => dialogs.length === 3);
+  assert.ok(await sheet.isVisible());
+  await press(page, "ذخیره");
+  await sheet.waitFor({ state: "detached" });
+  assert.equal((await stored<Invoice[]>("savedInvoices"))[0]?.media?.length, 1);
+
+  // what the record holds already is no loss
+  dialogs.length = 0;
+  await openMedia();
+  await sheet.locator(".attachment").waitFor();
+  await page.clock.runFor(1000);
+  await page.keyboard.press("Escape");
+  await sheet.waitFor({ state: "detached" });
+  assert.deepEqual(dialogs, []);
+});
+
 test("a finished job is corrected, a new one is made on the jobs screen", async () => {
   const { page, dialogs, stored } = await open("customer_view", { store });
   const edit = async () => {
