@@ -36,12 +36,12 @@ export function customerFields(
     const isPicked = findCustomer(fields.pickedId)?.name === fields.customerName;
     state.offered = isPicked ? [] : suggestCustomers(fields.customerName);
   };
-  const typed = () => {
-    state.hint = hint(fields);
-  };
   const renamed = () => {
-    typed();
+    state.hint = nameHint(fields) ?? phoneHint(fields);
     offer();
+  };
+  const phoneTyped = () => {
+    state.hint = phoneHint(fields) ?? nameHint(fields);
   };
   return html`
     ${field("", fields, "customerName", { placeholder: "نام مشتری", changed: renamed, ...(onFocus && { entered: offer }) })}
@@ -55,14 +55,18 @@ export function customerFields(
           )}</div>`
         : nothing
     }
-    ${phoneField("", fields, "customerPhone", { placeholder: "شماره تلفن", changed: typed })}
+    ${phoneField("", fields, "customerPhone", { placeholder: "شماره تلفن", changed: phoneTyped })}
     ${state.hint ? html`<p class="hint">${state.hint}</p>` : nothing}`;
 }
 
-/** Another customer whom the fields name beyond doubt, else the one who has the number. */
-function hint({ customerName, customerPhone: phone, pickedId }: CustomerFields): TemplateResult | null {
-  const [meant, ...others] = whoIsMeant(customerName, phone, findCustomer(pickedId));
-  if (meant?.customer && !others.length && meant.customer.id !== pickedId) return chosen(meant.customer);
+/** Another customer whom the fields name beyond doubt. */
+function nameHint({ customerName, customerPhone, pickedId }: CustomerFields): TemplateResult | null {
+  const [meant, ...others] = whoIsMeant(customerName, customerPhone, findCustomer(pickedId));
+  const isOther = !!meant?.customer && meant.customer.id !== pickedId;
+  return isOther && !others.length ? chosen(meant.customer!) : null;
+}
+
+function phoneHint({ customerPhone: phone, customerName }: CustomerFields): TemplateResult | null {
   const owner = phone.trim().length < 5 ? null : findCustomerByPhone(phone, customerName);
   return owner && html`این شماره متعلق به <b><bdi>${owner.name || "مشتری"}</bdi></b> است.`;
 }
