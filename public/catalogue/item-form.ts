@@ -8,7 +8,7 @@ import { addItemUnit, itemUnits } from "../core/catalogue/units.ts";
 import { pickAppPhoto } from "../media/pelmaro-images.ts";
 import { openPage } from "../shell/links.ts";
 import { byId, rewriteTyped, typedIn } from "../ui/dom.ts";
-import { cancelButton, formSheet, listSheet } from "../ui/drawn-sheet.ts";
+import { addedMark, cancelButton, formSheet, listSheet } from "../ui/drawn-sheet.ts";
 import { field } from "../ui/fields.ts";
 import { forgetTyped, markTyped } from "../ui/sheets.ts";
 
@@ -61,6 +61,7 @@ export function showItemForm({ item, photo, save, leave }: Choice): void {
   const drawForm = () => {
     const picture = pictureData(form.image);
     return html`
+      ${addedMark(form.image && form.image !== item?.image)}
       ${field("", form, "name", { id: "itemName", placeholder: "نام آیتم *" })}
       ${picture ? html`<img id="itemPreview" class="item-picture" src=${picture} alt="">` : nothing}
       <div class="buttons">

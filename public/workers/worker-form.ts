@@ -20,7 +20,7 @@ import { type PersonPhotoLook, personPhotoField } from "../media/person-photo.ts
 import { coverScale } from "../media/transform/placement.ts";
 import { sinceWhenSheet } from "../sheets/since-when.ts";
 import { pageAddress } from "../shell/links.ts";
-import { cancelButton, formSheet } from "../ui/drawn-sheet.ts";
+import { addedMark, cancelButton, formSheet } from "../ui/drawn-sheet.ts";
 import { field, moneyField, phonesField, selectField } from "../ui/fields.ts";
 
 /** The form of a worker, new or known. */
@@ -96,6 +96,7 @@ const sheet = formSheet("workerForm", () => {
 
 const person = () => html`
   ${personPhotoField(draft, "photo", photoLook(), sheet.draw)}
+  ${addedMark(draft.photo && draft.photo !== edited?.photo)}
   ${field("نام", draft, "name", { placeholder: "نام و نام خانوادگی *" })}
   ${phonesField("شماره تماس", draft.phones, "09...")}
   ${field("سمت", draft, "role", { placeholder: "سمت / تخصص (مثلاً سیمکش)" })}`;
