@@ -1,4 +1,4 @@
-import { readNumber } from "../../common/money.ts";
+import { readMoney } from "../../common/money.ts";
 import { finderOf } from "../../common/search.ts";
 import { loadMainCategories, loadUserCategories } from "./spaces.ts";
 
@@ -18,7 +18,7 @@ export function suggestItems(typed: string, most = 40): Suggestion[] {
     for (const { name, price, unit } of folder.items ?? []) {
       const key = String(name ?? "").trim();
       if (!holds(key) || found.has(key)) continue;
-      found.set(key, { name: key, price: readNumber(price), unit: unit || "عدد" });
+      found.set(key, { name: key, price: readMoney(price), unit: unit || "عدد" });
       if (found.size === most) return [...found.values()];
     }
   }
