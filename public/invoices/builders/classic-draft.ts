@@ -159,7 +159,7 @@ function withDefaults(form: ClassicForm, settings: InvoiceSettings = loadSetting
   };
 }
 
-/** The first of several is the one printed. */
+/** The first of several is the one that other papers print. */
 const chosenFirst = (chosen: string, all?: string[]): string[] =>
   [...new Set([chosen, ...(Array.isArray(all) ? all : [])])].filter(Boolean);
 

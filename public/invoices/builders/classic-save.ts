@@ -34,18 +34,19 @@ export function doView(): void {
 
 export function doSave(): void {
   const record = currentRecord(open.form.editingId ?? newInvoiceId());
-  if (record) saveRecord(record, classicQuestion, leave);
+  if (record) saveRecord(record, classicQuestion, drop, leaveForList);
 }
 
 export function doCancel(): void {
-  if (confirm("آیا تمام دادهها حذف شود؟")) leave();
+  if (!confirm("آیا تمام دادهها حذف شود؟")) return;
+  drop();
+  leaveForList();
 }
 
 /** Nothing that still happens on the page may bring the draft back. */
-function leave(): void {
+function drop(): void {
   onChange(() => {});
   dropSheet(open.stored);
-  leaveForList();
 }
 
 export function classicQuestion(proposal: JobAmountProposal): JobAmountQuestion {

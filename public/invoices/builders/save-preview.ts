@@ -12,8 +12,10 @@ import { saveRecord } from "./save-record.ts";
 export function savePreview({ editing, ...shown }: Preview, saved: (id: string) => void): void {
   const record: Invoice = { ...shown, id: editing ?? newInvoiceId() };
   const [words, drop] = isClassic(record) ? [classicQuestion, dropSheet] : [jobAmountQuestion, dropDraft];
-  saveRecord(record, words, () => {
-    drop(editing ? { id: editing } : null);
-    saved(record.id);
-  });
+  saveRecord(
+    record,
+    words,
+    () => drop(editing ? { id: editing } : null),
+    () => saved(record.id),
+  );
 }

@@ -23,8 +23,6 @@ const menu = listSheet("saveSheet", () => {
 
 function saveInvoice(): void {
   if (!hasLines()) return;
-  saveRecord(currentRecord(page.id ?? newInvoiceId()), jobAmountQuestion, () => {
-    dropDraft(page.stored);
-    leaveForList();
-  });
+  const record = currentRecord(page.id ?? newInvoiceId());
+  saveRecord(record, jobAmountQuestion, () => dropDraft(page.stored), leaveForList);
 }
