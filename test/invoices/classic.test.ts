@@ -270,7 +270,11 @@ for (const { answer, status, received } of [
     await page.click("#statusBtn");
     await page.click("#statusBtn");
 
-    const paper = async () => page.locator("#doc .invoice-box").innerText();
+    const paper = async () =>
+      page
+        .locator("#doc .invoice-box")
+        .innerText()
+        .then((text) => text.replace(/[\u2068\u2069]/g, ""));
     await page.click("#viewBtn");
     await page.waitForURL(/invoice_view/);
     assert.match(await paper(), /تسویه نشده/, "nothing has been received yet");

@@ -4,6 +4,7 @@ import { readNumber } from "../../common/money.ts";
 import { own } from "../../common/own.ts";
 import { pictureAddress } from "../../common/picture-address.ts";
 import type { Customer, Invoice, InvoiceLine } from "../../common/records.ts";
+import { isolated } from "../../common/texts.ts";
 import { findCustomer, getCustomerPhonesArr } from "../../core/customers/customers.ts";
 import {
   entriesOf,
@@ -106,7 +107,7 @@ export function buyer(invoice: Invoice): Party {
       together(customerName || alias, invoice.buyerNames) ||
       (isRealCustomer(customerId) ? customer?.name || "مشتری" : "بدون طرف حساب"),
     phone:
-      together(customerPhone, invoice.buyerPhones) ||
+      phones(customerPhone, invoice.buyerPhones) ||
       customer?.phone ||
       (customer && getCustomerPhonesArr(customer)[0]) ||
       "",
@@ -115,14 +116,19 @@ export function buyer(invoice: Invoice): Party {
 }
 
 export const BETWEEN_ENTRIES = "، ";
-const together = (first?: string, all?: string[]): string => entriesOf(first, all).join(BETWEEN_ENTRIES);
+const phones = (first?: string, all?: string[]): string => entriesOf(first, all).join(BETWEEN_ENTRIES);
+/** Names or addresses: a Latin one turns none of the others around. */
+const together = (first?: string, all?: string[]): string => {
+  const entries = entriesOf(first, all);
+  return entries.length > 1 ? entries.map(isolated).join(BETWEEN_ENTRIES) : (entries[0] ?? "");
+};
 
 type AnyCustomer = Customer & { addr?: string };
 
 /** Likewise: what the sheet lacks is filled out of the settings. */
 export const seller = (invoice: Invoice, settings: PrintSettings): Party => ({
   name: together(writtenSeller(invoice), invoice.sellerNames) || settings.bizName || DEFAULTS.bizName,
-  phone: together(invoice.sellerPhone, invoice.sellerPhones) || settings.bizPhone || "",
+  phone: phones(invoice.sellerPhone, invoice.sellerPhones) || settings.bizPhone || "",
   address: together(invoice.sellerAddress, invoice.sellerAddresses) || settings.bizAddress || "",
 });
 
