@@ -240,7 +240,7 @@ test("of several names and phones on the sheet a paper prints all, until another
     assert.match(text, /رضا، سارا/, template);
     assert.match(text, /برق نور، برق مهر/, template);
   }
-  assert.match(print(sheet), /021 ، 026/);
+  assert.match(print(sheet), /021، 026/);
   assert.doesNotMatch(print({ ...sheet, customerName: "علی", customerPhone: "0912" }), /سارا|026/);
   // and one that is taken off the sheet again is gone
   const less = classicRecord("a", { ...classicForm(sheet), buyerPhones: ["021"] }, {}, sheet);

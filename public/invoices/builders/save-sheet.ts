@@ -23,6 +23,8 @@ const menu = listSheet("saveSheet", () => {
 
 function saveInvoice(): void {
   if (!hasLines()) return;
-  const record = currentRecord(page.id ?? newInvoiceId());
-  saveRecord(record, jobAmountQuestion, () => dropDraft(page.stored), leaveForList);
+  saveRecord(currentRecord(page.id ?? newInvoiceId()), jobAmountQuestion, () => {
+    dropDraft(page.stored);
+    leaveForList();
+  });
 }

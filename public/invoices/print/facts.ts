@@ -115,7 +115,7 @@ export function buyer(invoice: Invoice): Party {
   };
 }
 
-export const BETWEEN_ENTRIES = "، ";
+const BETWEEN_ENTRIES = "، ";
 const phones = (first?: string, all?: string[]): string => entriesOf(first, all).join(BETWEEN_ENTRIES);
 /** Names or addresses: a Latin one turns none of the others around. */
 const together = (first?: string, all?: string[]): string => {

@@ -2,7 +2,7 @@ import { currencyOf } from "../../common/currency.ts";
 import { faExact } from "../../common/money.ts";
 import type { Invoice } from "../../common/records.ts";
 import { resolvePayInfo } from "../../core/invoices/settings.ts";
-import { BETWEEN_ENTRIES, hasSignatures, type PrintSettings, sellerMarks } from "./facts.ts";
+import { hasSignatures, type PrintSettings, sellerMarks } from "./facts.ts";
 import { type Markup, markup } from "./markup.ts";
 
 /**
@@ -19,11 +19,7 @@ export const DASH = "—";
 
 export const amountCell = (amount: unknown) => markup`<td class="inv-amount">${amount}</td>`;
 export const labelled = (label: string, value: unknown) => markup`<div><b>${label}</b> ${value}</div>`;
-/** One phone or several: each stands by itself. */
-export const phone = (numbers: string) =>
-  numbers
-    .split(BETWEEN_ENTRIES)
-    .map((number, i) => markup`${i > 0 && BETWEEN_ENTRIES}<bdi dir="ltr">${number}</bdi>`);
+export const phone = (number: string) => markup`<bdi dir="ltr">${number}</bdi>`;
 /** Card and account numbers read from left to right: among Persian words their groups would change places. */
 export const withNumbers = (text: string) =>
   text
