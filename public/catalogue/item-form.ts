@@ -1,6 +1,6 @@
 import { html, nothing, render } from "lit-html";
 import { live } from "lit-html/directives/live.js";
-import { formatNumber, groupExact, wholeDigits } from "../common/money.ts";
+import { formatNumber, groupExact, groupPrice, wholeDigits } from "../common/money.ts";
 import { pictureData } from "../common/picture-address.ts";
 import type { CatalogItem } from "../common/records.ts";
 import { mayEdit, type Space } from "../core/catalogue/spaces.ts";
@@ -38,7 +38,7 @@ interface Choice {
 export function showItemForm({ item, photo, save, leave }: Choice): void {
   const form: ItemForm = {
     name: item?.name ?? "",
-    price: groupExact(String(item?.price ?? "")),
+    price: typeof item?.price === "number" ? groupPrice(item.price) : groupExact(item?.price ?? ""),
     unit: item?.unit ?? "",
     desc: item ? item.note || item.desc || "" : "",
     image: item?.image ?? null,

@@ -210,6 +210,13 @@ export interface Invoice extends InvoiceLink {
   sellerName?: string;
   sellerPhone?: string;
   sellerAddress?: string;
+  /** All that the classic sheet holds of a kind, where it is more than the one in the single field (`entriesOf`). */
+  buyerNames?: string[];
+  buyerPhones?: string[];
+  buyerAddresses?: string[];
+  sellerNames?: string[];
+  sellerPhones?: string[];
+  sellerAddresses?: string[];
   bizName?: string;
   bizPhone?: string;
   bizAddress?: string;

@@ -70,10 +70,13 @@ const TOGETHER: Readonly<Record<string, readonly (readonly string[])[]>> = {
     ["_lastAppliedTotal"],
     [
       ...(["customerId", "customerIds", "customerName", "realCustomerName", "alias", "formerParty"] as const),
-      ...(["customerPhone", "customerAddress"] as const),
+      ...(["customerPhone", "customerAddress", "buyerNames", "buyerPhones", "buyerAddresses"] as const),
     ],
     ["paidAmount", "settledDiscount", "status", "payStatus", "payCash", "payCheck"],
     ["date", "jalaliDate"],
+    ["sellerName", "sellerNames"],
+    ["sellerPhone", "sellerPhones"],
+    ["sellerAddress", "sellerAddresses"],
   ),
   payments: groupsOf<Payment>()([
     ...([

@@ -1,4 +1,4 @@
-import { readNumber, toman } from "../../common/money.ts";
+import { readMoney, toman } from "../../common/money.ts";
 import { isolated } from "../../common/texts.ts";
 import { findInvoice } from "../../core/invoices/invoice.ts";
 import { editPayment, invoicePaidDisc, paymentsOn } from "../../core/receipts.ts";
@@ -42,7 +42,7 @@ function correctPayment(invoiceId: string, changed: () => void): void {
   }
   const typed = prompt("مبلغ جدید (تومان)", String(payment.amount));
   if (typed === null) return;
-  const amount = readNumber(typed);
+  const amount = readMoney(typed);
   if (amount <= 0) {
     alert("مبلغ نامعتبر");
     return;
