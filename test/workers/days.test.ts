@@ -17,7 +17,7 @@ import {
   sameDayOf,
   storeDay,
 } from "../../public/core/workers/days.ts";
-import { withPay } from "../../public/core/workers/pay-history.ts";
+import { withFirstPay, withPay } from "../../public/core/workers/pay-history.ts";
 import { changeWorker } from "../../public/core/workers/store.ts";
 import { alerts, phone, seed, stored } from "../store.ts";
 
@@ -234,6 +234,30 @@ test("the jobs that a day may belong to", () => {
   const offered = (own?: string[]) => jobsForAttendanceDate(jobs, "2025-06-10", own).map(({ id }) => id);
   assert.deepEqual(offered(), ["todo", "old", "busy", "today"]);
   assert.deepEqual(offered(["before", "off"]), ["todo", "old", "busy", "today", "before", "off"]);
+});
+
+test("the first wage pays all days before it; amounts that were typed or agreed stay", () => {
+  const none = { id: "a", name: "", wage: 0 };
+  const days = (...fields: Partial<AttendanceRecord>[]) =>
+    fields.map((one, i) =>
+      day(`a_${i}`, one.jobId ? [one.jobId] : [], { date: `2025-06-0${i + 1}`, ...one }),
+    );
+  const fixed = { jobId: "j1", amount: 5000, fixedForJob: true };
+  const cases: [Partial<Worker>, Partial<AttendanceRecord>[], Partial<Worker>, number | null][] = [
+    [{}, [{}, {}], { payType: "daily", wage: 1000 }, 2000],
+    [{}, [{}, fixed], { payType: "daily", wage: 1000 }, 6000],
+    [{}, [{}, {}], { payType: "hourly", wage: 100 }, 1600],
+    [{ payType: "custom" }, [{ amount: 700 }, {}], { payType: "custom", wage: 1000 }, 1700],
+    [{ payType: "custom" }, [{ amount: 700 }, {}], { payType: "daily", wage: 1000 }, 1700],
+    [{ payType: "custom" }, [{ amount: 700 }], { payType: "per_job", wage: 1000 }, 700],
+    [{ payType: "per_job" }, [fixed, {}], { payType: "daily", wage: 1000 }, 6000],
+    [{ wage: 800 }, [{}], { payType: "daily", wage: 1000 }, null],
+  ];
+  for (const [former, worked, pay, owed] of cases) {
+    start({ workers: [{ ...none, ...former }], workerAttendance_a: days(...worked) });
+    const worker = withFirstPay({ ...none, ...former }, pay);
+    assert.equal(worker && accountOf(worker).balance, owed, JSON.stringify([former, pay]));
+  }
 });
 
 test("who goes over to pay by the job keeps what the days before have earned", () => {

@@ -100,7 +100,6 @@ test("who works for no wage yet is not settled, and a tap leads to the form", as
   await page.getByText("تعیین حقوق", { exact: true }).click();
   await page.locator("#workerForm").getByLabel("حقوق", { exact: true }).fill("۹۰۰۰۰۰");
   await page.locator("#workerForm").getByText("ذخیره").click();
-  await page.locator("#paidFrom").getByText("برای همه روزهای قبل هم").click();
   await page.locator(".balance").getByText("۹۰۰٬۰۰۰").waitFor();
   assert.equal(await page.getByText("تعیین حقوق", { exact: true }).count(), 0);
 });

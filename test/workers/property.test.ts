@@ -6,7 +6,6 @@ import { AppDB } from "../../public/core/db.ts";
 import { changeJob } from "../../public/core/jobs/change.ts";
 import { logDay, loggedDayOf, removeDay } from "../../public/core/jobs/day-log.ts";
 import { setFixedPay } from "../../public/core/jobs/workers-pay.ts";
-import { wageFromAttLocal } from "../../public/core/report/wage.ts";
 import { AppTrash } from "../../public/core/trash/trash.ts";
 import { accountOf } from "../../public/core/workers/account.ts";
 import { saveWorkSettings } from "../../public/core/workers/another-day.ts";
@@ -323,9 +322,8 @@ function play(number: number, log: string[]): void {
         account: accountOf(worker()).wage,
         list: calcWageForWorker(days(), terms),
         days: rows.reduce((sum, row) => sum + row.wage, 0),
-        report: wageFromAttLocal(days(), terms),
       },
-      { account: wage, list: wage, days: wage, report: wage },
+      { account: wage, list: wage, days: wage },
     );
     const sum = (amounts: number[]) => amounts.reduce((total, one) => total + one, 0);
     const payments = [...paper.payments.values()];
