@@ -123,6 +123,7 @@ test("a day is recorded with its job, changed and removed; the same day is not p
 
   await form.getByLabel("مرتبط با کار").selectOption("j1");
   await form.locator("#addAttendance").click();
+  await page.locator("#sameHours").getByText("جای قبلی را بگیرد").click();
   await balance.getByText("۱٬۰۰۰٬۰۰۰").waitFor();
   const days = await stored<AttendanceRecord[]>("workerAttendance_w1");
   assert.deepEqual(
@@ -151,10 +152,7 @@ test("a day is recorded with its job, changed and removed; the same day is not p
   await page.locator(".day-card").getByText("حذف").click();
   await balance.getByText("کارکردی روی این گوشی نیست").waitFor();
   assert.deepEqual(await workDays(), []);
-  assert.deepEqual(dialogs, [
-    "حضور این روز قبلاً ثبت شده است. مورد جدید جای آن را بگیرد؟",
-    "این حضور حذف شود؟",
-  ]);
+  assert.deepEqual(dialogs, ["این حضور حذف شود؟"]);
 });
 
 test("a worked day keeps its pay when its job is gone, or when it is entered again without one", async () => {
@@ -172,6 +170,7 @@ test("a worked day keeps its pay when its job is gone, or when it is entered aga
   });
   await page.getByLabel("مبلغ این حضور").fill("۹۰۰۰");
   await page.locator("#addAttendance").click();
+  await page.locator("#sameHours").getByText("جای قبلی را بگیرد").click();
   await page.locator(".balance").getByText("۱۲٬۰۰۰").waitFor();
 
   await page.locator(".day-card").last().getByText("ویرایش").click();
@@ -182,7 +181,7 @@ test("a worked day keeps its pay when its job is gone, or when it is entered aga
     (await stored<AttendanceRecord[]>("workerAttendance_w1")).map(({ jobId }) => jobId),
     ["j1", "x"],
   );
-  assert.equal(dialogs.length, 1);
+  assert.equal(dialogs.length, 0);
 });
 
 test("a day given to a job with a fixed amount belongs to that amount", async () => {

@@ -112,7 +112,7 @@ export function byPay(days: readonly AttendanceRecord[], present: PayTerms): Pai
 export const variablePay = ({ amount }: AttendanceRecord, share: number, { wage }: PayTerms): number =>
   amount && amount > 0 ? amount : Math.max(0, wage) * share;
 
-export const isByTheHour = ({ dayType, mode }: AttendanceRecord): boolean =>
+export const isByTheHour = ({ dayType, mode }: Pick<AttendanceRecord, "dayType" | "mode">): boolean =>
   dayType === "hours" || mode === "time";
 
 /** The hours of a day's ranges, else those it holds itself. */
