@@ -155,6 +155,49 @@ test("a day is recorded with its job, changed and removed; the same day is not p
   assert.deepEqual(dialogs, ["این حضور حذف شود؟"]);
 });
 
+test("hours that a job's log holds are asked about on the profile; an evening is added", async () => {
+  const hours = { dayType: "hours", mode: "time", from: "08:00", to: "17:00", hours: 9 };
+  const logged = {
+    ...hours,
+    id: "a_wl_d_w1",
+    date: "2025-06-10",
+    jobId: "j1",
+    jobIds: ["j1"],
+    jobTitle: job.title,
+  };
+  const workDay = {
+    id: "d",
+    date: "2025-06-10",
+    assignments: [{ ...hours, workerId: "w1", attendanceId: logged.id }],
+  };
+  const { page } = await open("worker_view", {
+    query: "id=w1",
+    store: {
+      workers: [{ ...ali, payType: "hourly", wage: 100_000 }],
+      jobs: [{ ...job, workDays: [workDay] }],
+      workerAttendance_w1: [{ ...logged, fromJobWorklog: true, workDayId: "d" }],
+    },
+  });
+  const [balance, asked] = [page.locator(".balance"), page.locator("#sameHours")];
+  await page.locator("#addAttendance").click();
+  await asked.getByText("08:00 تا 17:00 · سیم کشی").waitFor();
+  await asked.getByText("انصراف").click();
+  await balance.getByText("۹۰۰٬۰۰۰").waitFor();
+  await page.locator("#addAttendance").click();
+  await asked.getByText("جای قبلی را بگیرد").click();
+  await balance.getByText("۹۰۰٬۰۰۰").waitFor();
+
+  await page.getByText("ساعت شروع و پایان").click();
+  await page.getByLabel("از ساعت").fill("18:00");
+  await page.getByLabel("تا ساعت").fill("22:00");
+  await page.locator("#addAttendance").click();
+  await balance.getByText("۱٬۳۰۰٬۰۰۰").waitFor();
+  assert.equal(await asked.count(), 0);
+
+  await page.locator("[data-tab=jobs]").click();
+  await page.locator("#workerPanel .list-card").getByText("سیم کشی").waitFor();
+});
+
 test("a worked day keeps its pay when its job is gone, or when it is entered again without one", async () => {
   const day = { dayType: "full", mode: "day", from: "08:00", to: "16:00", hours: 8, jobTitle: "سیم کشی" };
   const { page, stored, dialogs } = await open("worker_view", {

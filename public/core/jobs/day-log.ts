@@ -185,7 +185,11 @@ function leaveJob(workerId: string, job: Job, date: string): void {
     const jobIds = jobsOfDay(record).filter((one) => one !== job.id);
     const unpaid = record.fixedForJob &&
       isPaidBy(job, record) && { fixedForJob: false, fixedByDay: false, amount: ownAmountOf(record) ?? 0 };
-    if (jobIds.length) return { ...record, jobIds, jobId: jobIds[0], ...unpaid };
+    if (jobIds.length) {
+      const titles = AppDB.list("jobs").flatMap(({ id, title }) => (jobIds.includes(id) && title) || []);
+      const jobTitle = titles.join("، ") || record.jobTitle;
+      return { ...record, jobIds, jobId: jobIds[0], jobTitle, ...unpaid };
+    }
     return { ...record, jobMode: "none", jobIds, jobId: "", jobTitle: "", ...unpaid };
   };
   saveWorkerAttendance(

@@ -4,6 +4,7 @@ import { faDigits } from "../../common/money.ts";
 import type { AttendanceRecord, Job } from "../../common/records.ts";
 import { AppDB } from "../../core/db.ts";
 import {
+  type DayHours,
   jobsPlannedOn,
   measuredDay,
   payOfDay,
@@ -13,7 +14,8 @@ import {
   totalHours,
   usualAmount,
 } from "../../core/workers/days.ts";
-import { inPlaceOf, sameHoursOf } from "../../core/workers/same-hours.ts";
+import { inPlaceOf, isWholeDay, sameHoursOf } from "../../core/workers/same-hours.ts";
+import { isByTheHour } from "../../core/workers/terms.ts";
 import { settleSameHours } from "../../sheets/same-hours.ts";
 import { drawOnChange } from "../../ui/drawn-sheet.ts";
 import { moneyField, tickField } from "../../ui/fields.ts";
@@ -204,9 +206,17 @@ function addAttendance(): void {
   settleSameHours([{ worker: worker(), days }], (replaces) => record(day, asked, replaces ? days : []));
 }
 
+/** Who is paid by the hour has worked the hours that were measured: that it was a whole day takes none of them away. */
+function measured(day: AttendanceRecord, replaced: readonly AttendanceRecord[]): Partial<DayHours> {
+  const longer = replaced.find((one) => isByTheHour(one) && (one.hours ?? 0) > (day.hours ?? 0));
+  if (!longer || !isWholeDay(day) || termsOfDay(day).payType !== "hourly") return {};
+  const { from, to, hours, dayType, mode, ranges } = longer;
+  return { from, to, hours, dayType, mode, ranges };
+}
+
 function record(day: AttendanceRecord, fixedPay: number, replaced: readonly AttendanceRecord[]): void {
   const [same = null, ...others] = replaced;
-  const one = same ? { ...same, ...inPlaceOf(day, replaced), id: same.id } : day;
+  const one = same ? { ...same, ...inPlaceOf(day, replaced), ...measured(day, replaced), id: same.id } : day;
   // an amount that was entered now is for the jobs that were named now
   const { jobMode, jobId, jobIds, jobTitle } = day;
   const stored = fixedPay ? { ...one, jobMode, jobId, jobIds, jobTitle } : one;
