@@ -369,9 +369,6 @@ export interface AttendanceRecord extends Presence {
   fromJobWorklog?: boolean;
   workDayId?: string;
   note?: string;
-  /** The mark of a half day in older records. */
-  half?: boolean;
-  halfDay?: boolean;
 }
 
 /** Money between the shop and a worker: a bonus or a penalty, or more. */

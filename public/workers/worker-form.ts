@@ -9,6 +9,7 @@ import {
   isOtherPay,
   lastChangeOf,
   type PaidFrom,
+  withFirstPay,
   withPay,
   workedDaysOf,
 } from "../core/workers/pay-history.ts";
@@ -114,8 +115,8 @@ function saveWorker(): void {
     return;
   }
   const stored = storedWorker();
-  const isAsked = stored && isOtherPay(stored, payDraft()) && workedDaysOf(stored).days.length > 0;
-  if (isAsked) paidFromSheet.open();
+  const isOther = stored && isOtherPay(stored, payDraft()) && !withFirstPay(stored, payDraft());
+  if (isOther && workedDaysOf(stored).days.length) paidFromSheet.open();
   else store("lastChange");
 }
 
@@ -160,7 +161,7 @@ function store(from: PaidFrom): void {
   };
   const isOther = stored && isOtherPay(stored, payDraft());
   const worker = isOther
-    ? withPay(fields, payDraft(), from)
+    ? (withFirstPay(fields, payDraft()) ?? withPay(fields, payDraft(), from))
     : { ...fields, ...payDraft(), ...(!stored && { workSettings: workSettings() }) };
   const changed = stored ? workers.map((one) => (one === stored ? worker : one)) : [...workers, worker];
   const isStored = AppDB.atomically(

@@ -11,7 +11,7 @@ import { editPayment, invoicePaidDisc, savePayment } from "../../public/core/rec
 import { AppTrash } from "../../public/core/trash/trash.ts";
 import { accountOf } from "../../public/core/workers/account.ts";
 import { saveWorkSettings } from "../../public/core/workers/another-day.ts";
-import { plainDay, removeDayOf, storeDay } from "../../public/core/workers/days.ts";
+import { measuredDay, plainDay, removeDayOf, storeDay } from "../../public/core/workers/days.ts";
 import {
   addBonusOrPenalty,
   editPayment as editWorkerPayment,
@@ -26,6 +26,10 @@ import { bothWays, type Name, type Pair, slot, workshop } from "./phones.ts";
 const PAIRS = Number(process.env.PAIRS ?? 25);
 const ONLY = process.env.PAIR;
 const STEPS = 30;
+const HOURS = [
+  ...[plainDay("full", 8), plainDay("half", 8)],
+  ...["12:00", "20:00"].map((to) => measuredDay([{ from: "10:00", to }])),
+];
 
 /** Ids are made of the time and of chance: a pair has the same ones each time, and no step the time of another. */
 const [clock, chance] = [Date.now, Math.random];
@@ -357,8 +361,7 @@ async function play(pair: Pair, number: number, log: string[]): Promise<void> {
       ),
     day: () => {
       const worker = pick(workers());
-      if (worker)
-        storeDay(worker.id, { id: `a_${++made}`, date: date(), ...plainDay("full", 8), jobIds: [] });
+      if (worker) storeDay(worker.id, { id: `a_${++made}`, date: date(), ...pick(HOURS)!, jobIds: [] });
     },
     removeDay: () => {
       const worker = pick(workers());

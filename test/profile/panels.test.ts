@@ -133,6 +133,13 @@ test("an invoice in its job's amount says so, until the job is cancelled", async
   const invoice = { ...savedInvoices[0], jobAmountApplied: true };
   const invoices = ["lamp", "off"].map((jobId) => ({ ...invoice, id: jobId, jobId }));
   const { page } = await open("customer_view", { store: { ...store, savedInvoices: invoices } });
+  // it is charged with its job: the card and the list that it opens say the same
+  const card = page.locator(".sum-card").nth(1);
+  const charged = (await card.innerText()).split("\n")[0]!;
+  await card.click();
+  await page.locator("#chargesListBody").getByText(charged).first().waitFor();
+  assert.ok((await page.innerText("#chargesListBody")).includes(`جمع: ${charged}`));
+  await press(page, "بستن");
   await page.click("[data-tab=invoices]");
   assert.match(await page.innerText("[data-id=lamp]"), /مبلغ با کار یکی شده/);
   assert.match(await page.innerText("[data-id=off]"), /پرداختنشده/);

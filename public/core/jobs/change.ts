@@ -21,20 +21,14 @@ const CHARGING = [
  */
 export function changeJob(id: string | null | undefined, change: (job: Job) => void): Job | null {
   return AppDB.atomically(() => {
-    const jobs = AppDB.list("jobs");
-    const position = jobs.findIndex((job) => job.id === id);
-    const old = jobs[position];
+    const old = AppDB.list("jobs").find((job) => job.id === id);
     if (!old) return null;
     let job = { ...old };
     change(job);
     if (job.amount !== old.amount) job = withoutLeft(job);
-    if (
-      !AppDB.put(
-        "jobs",
-        jobs.map((one, i) => (i === position ? job : one)),
-      )
-    )
-      return null;
+    // the change may bear on other jobs too
+    const changed = AppDB.list("jobs").map((one) => (one.id === id ? job : one));
+    if (!AppDB.put("jobs", changed)) return null;
     if (CHARGING.some((field) => job[field] !== old[field])) {
       Accounting.recordChargeForJob(job, old.customerId);
     }

@@ -11,7 +11,7 @@ import { editInvoice, showJobDetail } from "../../shell/links.ts";
 import { dot, dotted } from "../../ui/dotted.ts";
 import { closeSheet } from "../../ui/sheets.ts";
 import { invoiceDueBadge, invoicePayBadge, jobStatusBadge } from "./badges.ts";
-import { customer, customerInvoices, customerJobs, refresh } from "./page.ts";
+import { calcFinance, customer, customerInvoices, customerJobs, refresh } from "./page.ts";
 import { panel } from "./panel.ts";
 
 /** Everything the customer was charged for: his invoices, then his jobs. */
@@ -24,10 +24,8 @@ const charges = panel("chargesOverlay", "فاکتورها و کارها", () => 
     customerJobs().filter((job) => job.status !== "cancelled"),
     (job) => job.scheduledAt || job.createdAt,
   );
-  const sum = [...invoices.map(invoiceWorth), ...jobs.map(({ amount }) => amount)].reduce<number>(
-    (all, amount) => all + (amount ?? 0),
-    0,
-  );
+  // what an invoice has put into its job is charged there
+  const sum = calcFinance().charged;
   return html`<div id="chargesListBody">${
     invoices.length + jobs.length
       ? html`
