@@ -70,6 +70,7 @@ import {
   applyPaymentToTargets,
   changePaymentOnJob,
   editPaymentEntry,
+  moveReceiptDate,
   recordPayment,
   resizeTips,
   restorePaymentToLedger,
@@ -79,6 +80,7 @@ import {
 } from "./payments.ts";
 import {
   moneyGoingWith,
+  moneyOfCustomer,
   removeDocument,
   removeJobOnly,
   voidChargesForRef,
@@ -151,6 +153,7 @@ export const Accounting = {
   recordPayment,
   applyPaymentToTargets,
   editPaymentEntry,
+  moveReceiptDate,
   shareForJob,
   sharesOnJob,
   withFreed,
@@ -175,6 +178,7 @@ export const Accounting = {
   voidChargesForRef,
   voidPaymentsAndDiscountsForRef,
   moneyGoingWith,
+  moneyOfCustomer,
   removeDocument,
   removeJobOnly,
   recordWorkerLedger,

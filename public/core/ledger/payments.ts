@@ -80,6 +80,21 @@ export const voidPaymentEntry = (ledgerId?: unknown, paymentId?: unknown): boole
     return true;
   }, false);
 
+/** The day of a receipt was put right: its discounts and its tip were given with it. */
+export const moveReceiptDate = (
+  { id, ledgerId }: Pick<Payment, "id" | "ledgerId">,
+  from: string,
+  to: string,
+) =>
+  change(() => {
+    for (const row of from === to ? [] : rowsOfPayment(id, ledgerId)) {
+      if (row.date !== from) continue;
+      row.date = to;
+      changed(row);
+    }
+    return true;
+  }, false);
+
 /**
  * A receipt holds another tip now. What its tips have become follows: a deleted one gives way first, then the tips that
  * stand, and last the credit made out of them.
