@@ -284,8 +284,8 @@ export interface LedgerEntry {
   paidWith?: { amount: number; allocations: PaymentAllocation[] };
   /** Of a discount: what was forgiven, where its document now needs less of it than that. So of a receipt's tip. */
   given?: number;
-  /** It came with a document that was nobody's when it was paid, and goes with it from one customer to the next. */
-  ofNobody?: boolean;
+  /** Of a discount: it was given on a whole balance, in one sum with others. */
+  ofBalance?: boolean;
   /** A tip made out of credit, beside the receipt's own. */
   fromCredit?: boolean;
   workerId?: string;

@@ -48,6 +48,7 @@ import {
   validateCustomer,
 } from "./finance.ts";
 import { payStatusFromAmounts, syncAllPaidFlags, syncInvoicePaidFlags, syncJobPaidFlags } from "./flags.ts";
+import { moneyLeftWith } from "./follow.ts";
 import { countRialWorth } from "./former-rial.ts";
 import {
   applyJobAmountFromInvoice,
@@ -179,6 +180,7 @@ export const Accounting = {
   voidPaymentsAndDiscountsForRef,
   moneyGoingWith,
   moneyOfCustomer,
+  moneyLeftWith,
   removeDocument,
   removeJobOnly,
   recordWorkerLedger,
