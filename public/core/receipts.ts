@@ -190,9 +190,10 @@ export function editPayment(id: string, change: PaymentChange, on?: Document): P
     if (!Accounting.moveReceiptDate(old, old.date, payment.date)) return null;
     if (!Accounting.resizeTips(old, tipAmountOf(payment))) return null;
     const isOn = on && paidTogether(on);
-    if (!old.customerId) {
-      const shares = old.allocations ?? [];
+    const shares = old.allocations ?? [];
+    if (shares.length && amount !== before)
       payment.allocations = reshared(shares, before - totalOf(shares), amount - before, isOn);
+    if (!old.customerId) {
       const isMarked = markInvoices(old.allocations, -1) && markInvoices(payment.allocations, 1);
       return isMarked && storeChanged(payment) ? payment : null;
     }
