@@ -238,8 +238,6 @@ export interface PaymentAllocation {
   discountAmount?: number;
   /** The share was added later out of the payment's free amount. */
   autoCredit?: true;
-  /** Of a corrected payment: this share's exact part of the whole. */
-  part?: number;
 }
 
 export interface Payment {
@@ -254,6 +252,8 @@ export interface Payment {
   method?: string;
   note?: string;
   allocations?: PaymentAllocation[];
+  /** It was taken on one job or invoice: what that had no need of came with it all the same. */
+  forDocument?: true;
   invoiceId?: string | null;
   jobId?: string | null;
   /** "led_" and the payment's id: its row in the ledger. */
@@ -292,12 +292,12 @@ export interface LedgerEntry {
   convertedToDebt?: boolean;
   /** Of a payment: shares that their documents had no need of, or went away with; they go back there first. */
   freed?: PaymentAllocation[];
-  /** Of a payment that was changed on a job: its amount before, and what it paid with that. */
+  /** Of a corrected payment: its amount before, and what it paid with that. */
   paidWith?: { amount: number; allocations: PaymentAllocation[] };
   /** Of a discount: what was forgiven, where its document now needs less of it than that. So of a receipt's tip. */
   given?: number;
-  /** It came with a document that was nobody's when it was paid, and goes with it from one customer to the next. */
-  ofNobody?: boolean;
+  /** Of a discount: it was given on a whole balance, in one sum with others. */
+  ofBalance?: boolean;
   /** A tip made out of credit, beside the receipt's own. */
   fromCredit?: boolean;
   workerId?: string;

@@ -64,7 +64,6 @@ const SHARES: Shape<PaymentAllocation> = {
     settlement: "text",
     remainBefore: "amount",
     discountAmount: "amount",
-    part: "number",
   },
 };
 

@@ -35,12 +35,12 @@ function leaveListFor(payment?: Payment): void {
 
 function paymentRow(payment: Payment, jobId: string): TemplateResult {
   const amount = payment.amount;
-  const { onJob } = partsOnJob(payment, jobId);
+  const { here } = partsOnJob(payment, jobId);
   const facts = [
     formatJalali(payment.date),
     payment.method && methodLabel(payment.method),
     payment.note,
-    onJob < amount && `سهم این کار ${formatMoney(onJob)}`,
+    here < amount && `سهم این کار ${formatMoney(here)}`,
   ];
   return html`<div class="card">
     <b class="amount paid">${formatMoney(amount)}</b>

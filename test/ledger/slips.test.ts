@@ -185,6 +185,24 @@ async function play(number: number, log: string[]): Promise<void> {
       give(work.customer, amount);
       return [id, amount];
     },
+    /** A new work is paid under a wrong name, and put right. */
+    workOfOther() {
+      const [wrong, customer] = [freeCustomer(), freeCustomer()];
+      // what credit has paid for the wrong one stays his
+      if (!wrong || !customer || Accounting.calcCustomerFinance({ id: wrong }).credit) return;
+      const [id, price, amount] = [`j${++made}`, money(), money()];
+      const record = { id, title: id, customerId: wrong, amount: price, scheduledAt: day(), status: "todo" };
+      AppDB.put("jobs", [...AppDB.list("jobs"), record as Job]);
+      Accounting.recordChargeForJob(record as Job);
+      storeJobPayment(job(id), received(amount));
+      const rest = Math.max(0, price - amount);
+      const forgiven = below(2) && rest;
+      if (forgiven) Accounting.recordDiscount(wrong, forgiven, "job", id, day());
+      setJob(id, { customerId: customer });
+      works.set(id, { customer, price, bills: [] });
+      give(customer, amount + forgiven);
+      return [id, wrong, customer, price, amount, forgiven];
+    },
     payBill() {
       const [, work] = freeWork() ?? [];
       const bill = work?.bills.length ? invoice(pick(work.bills).id) : null;

@@ -2,7 +2,8 @@ import { invoiceWorth } from "../../common/currency.ts";
 import { ANON, idText, isRealCustomer, sameId } from "../../common/ids.ts";
 import { amountOf } from "../../common/money.ts";
 import type { Invoice, InvoiceLink, Job } from "../../common/records.ts";
-import { wasPaidByNobody } from "./charges.ts";
+import { giveAway } from "./charges.ts";
+import { documentsOfJob } from "./debt.ts";
 import {
   type DocumentType,
   documentOwner,
@@ -35,7 +36,7 @@ import type { PendingInvoice } from "./job-place.ts";
 import { handOver } from "./party.ts";
 import { settle } from "./settle.ts";
 import { records, touch, touchGroups } from "./store.ts";
-import { formatMoney, sum } from "./values.ts";
+import { formatMoney, refKey, sum } from "./values.ts";
 
 /** The link between an invoice and its job, and how the invoice's total enters the job's amount. */
 
@@ -69,6 +70,8 @@ export const recordChargeForJob = (job: Job, former?: unknown): boolean =>
     }
     const stored = findJob(job.id);
     if (stored) noteParts(stored);
+    const before = idText(former);
+    if (before && !sameId(before, job.customerId)) giveAway(before, documentsOfJob(job.id));
     settle(former, ...partiesOf("job", job.id), ...parties);
     return true;
   }, false);
@@ -112,9 +115,8 @@ export function saveInvoice(invoice: Invoice, choice?: LinkChoice): Invoice | nu
     // the job that holds it, or takes it over from another one, holds it at its new total
     else if (job && isInJobAmount(saved)) saved._lastAppliedTotal = worth;
     if (before && isRealCustomer(former[0]) && !isRealCustomer(invoiceOwner(saved))) {
-      // what he paid stays with him; what nobody in particular had paid goes back with the invoice, to where rows stand
-      Object.assign(saved, { paidAmount: 0, settledDiscount: 0, status: "unpaid" });
-      if (wasPaidByNobody(former[0], saved.id)) saved.customerId = ANON;
+      // what was paid on it alone goes with it, to where the rows of nobody stand
+      Object.assign(saved, { paidAmount: 0, settledDiscount: 0, status: "unpaid", customerId: ANON });
     }
     const isIn = !!job && isInJobAmount(saved);
     if (host && (host !== job || !isIn)) {
@@ -123,6 +125,9 @@ export function saveInvoice(invoice: Invoice, choice?: LinkChoice): Invoice | nu
     }
     if (isIn) setAmount(job, amountWith(job, saved, choice));
     store(saved, before);
+    if (former[0] && former[0] !== invoiceOwner(saved)) {
+      giveAway(former[0], new Set([refKey("invoice", saved.id)]));
+    }
     settle(...former, invoiceOwner(saved), job?.customerId);
     return saved;
   }, null);
