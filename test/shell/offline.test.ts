@@ -225,6 +225,15 @@ test("clearing the cache fetches a new copy at once, and keeps the old one until
     await page.getByRole("button", { name: "فقط پاکسازی کش" }).click();
     await page.locator("#cacheMsg").getByText(answer).waitFor();
   };
+  await page.evaluate(() => {
+    const { put } = Cache.prototype;
+    Cache.prototype.put = async () => {
+      Cache.prototype.put = put;
+      throw new Error("no room");
+    };
+  });
+  await clear("کش پاک نشد");
+  await kept(page, "1.2.7");
   await retitle("second");
   await clear("کش پاک شد");
   await retitle("third");
