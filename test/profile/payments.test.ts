@@ -251,13 +251,16 @@ test("on a full store neither the record nor its rows stay", () => {
 
 test("who pays an invoice of nobody", () => {
   // without a customer, the invoice itself keeps what was paid
-  start({ savedInvoices: [bill("a", 1000, { customerId: "" })] });
+  start({ savedInvoices: [bill("a", 10_000, { customerId: "", currency: "ریال" })] });
   const nobody = { customerId: "" };
   const first = savePayment(receipt(300, [shareOf("invoice", "a", 1000, 300)], nobody))!;
   savePayment(receipt(300, [shareOf("invoice", "a", 700, 300)], nobody));
   assert.deepEqual([invoice("a").paidAmount, invoice("a").status, stored("ledger")], [600, "partial", []]);
   editPayment(first.id, { amount: 100, date: "2025-06-10", method: "cash", note: "" });
-  assert.equal(invoice("a").paidAmount, 400);
+  assert.deepEqual([invoice("a").paidAmount, invoicePaidDisc(invoice("a")).remain], [400, 600]);
+  const last = savePayment(receipt(600, [shareOf("invoice", "a", 600, 600)], nobody))!;
+  assert.equal(invoice("a").status, "paid");
+  removePayment(last);
 
   // on a customer's profile it becomes his, with what was paid before
   savePayment(receipt(600, [shareOf("invoice", "a", 600, 600)]));
