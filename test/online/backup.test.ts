@@ -679,6 +679,71 @@ test("a restored file brings deleted records back for good; on a new phone the s
   assert.deepEqual(new Set(ids("customers")), new Set(["c1", "c2", "c3"]));
 });
 
+for (const made of ["before his first sign-in", "last month"]) {
+  for (const order of ["sign-in, then file", "file, then sign-in"]) {
+    test(`an older file brings what the slot lacks and undoes nothing: made ${made}; ${order}`, async () => {
+      const job = (id: string, amount: number, status = "todo") => ({
+        ...{ id, customerId: "c1", title: id, amount, status },
+      });
+      take("old", { customers: [customer("c1")], contracts: [{ id: "k", title: "قرارداد" }] });
+      const store = (one: Json) => {
+        AppDB.setSync("jobs", [...AppDB.list("jobs").filter(({ id }) => id !== one.id), one as any]);
+        Accounting.recordChargeForJob(AppDB.findById("jobs", one.id)!);
+      };
+      for (const id of ["dear", "done", "gone"]) store(job(id, 500));
+      if (made === "last month") await pushBackup(server());
+      AppDB.append("customers", customer("only in the file"));
+      const file = JSON.stringify(buildPayload());
+      AppDB.drop("customers", "only in the file");
+      await pushBackup(server());
+      store(job("dear", 700));
+      store(job("done", 500, "done"));
+      AppTrash.softDeleteJob(AppDB.findById("jobs", "gone")!);
+      store(job("new", 40));
+      await pushBackup(server());
+      const books = () => [
+        AppDB.list("jobs")
+          .map(({ id, amount, status }) => [id, amount, status].join())
+          .sort(),
+        Accounting.quickCustomerNet(AppDB.findById("customers", "c1") as Customer),
+      ];
+      const now = [["dear,700,todo", "done,500,done", "new,40,todo"], 1240];
+      assert.deepEqual(books(), now);
+
+      take("new");
+      if (order === "file, then sign-in") localStorage.removeItem("pelmaro_session");
+      else {
+        await pullBackup(server());
+        AppDB.change("jobs", "new", { title: "typed before the file came" } as any);
+      }
+      restoreBackup(checkBackup(JSON.parse(file)));
+      if (order === "file, then sign-in") {
+        AppDB.change("jobs", "done", { title: "typed before he signed in" } as any);
+        signIn(user);
+      } else assert.deepEqual(books(), now, "without a network too");
+      await pullBackup(server());
+      await pushBackup(server());
+      for (const phone of ["new", "old"]) {
+        take(phone);
+        await pullBackup(server());
+        assert.deepEqual([phone, ...books()], [phone, ...now]);
+        assert.deepEqual(ids("customers")!.sort(), ["c1", "only in the file"]);
+        assert.ok(AppDB.list("jobs").some(({ title }) => /^typed/.test(title ?? "")));
+        assert.deepEqual(ids("contracts"), ["k"]);
+      }
+
+      // what he makes there himself he may take back to
+      take("new");
+      const own = checkBackup(JSON.parse(JSON.stringify(buildPayload())));
+      store(job("dear", 900));
+      await pushBackup(server());
+      restoreBackup(own);
+      await pullBackup(server());
+      assert.deepEqual(books(), now);
+    });
+  }
+}
+
 test("others' posts are the feed's to bring; one's own stands once", async () => {
   const own = { id: "pf_1", remoteId: "p_1", caption: "تابلو", media: [{ mediaId: "m" }] };
   take("a", { portfolio: [own, { id: "p_2", remoteId: "p_2", remote: true }] });

@@ -45,6 +45,7 @@ import {
   withoutEmpty,
 } from "./exchanged.ts";
 import { OFFICIAL_WAITS } from "./incomplete.ts";
+import { lastOfFile, namedIn, noteJoined, restoredMarks } from "./older-file.ts";
 
 /** The accounts agree with each other, and with what the workers were paid: all of them are stored or none. */
 const ACCOUNTS: readonly Key[] = [...ACCOUNT_KEYS, "workers"];
@@ -87,8 +88,12 @@ export function takeBackup(user: string, answer: Json, since: string, list: Offi
   const at = textOrNull(answer.at);
   const officialAt = textOrNull(answer.officialAt);
   const keys = { ...before.keys };
-  let { team } = before;
+  let { team, filled } = before;
   let isNew = false;
+  const file = restoredMarks();
+  const hasFile = Object.keys(file).length > 0;
+  if (at !== null && (hasFile || (before.at === null && !Object.keys(before.keys).length)))
+    filled = new Date().toISOString();
 
   const take = (joins: readonly Join[]) => {
     const news = joins.filter((join) => join.value !== undefined);
@@ -116,6 +121,7 @@ export function takeBackup(user: string, answer: Json, since: string, list: Offi
     const slot = isObject(answer.collections) ? answer.collections : {};
     const isOlder = before.at !== null && (at === null || at < before.at);
     const given = (key: string) => (Object.hasOwn(slot, key) ? slot[key] : null);
+    const wasThere = hasFile ? namedIn(given("ledger")) : undefined;
     const lists = isKept(answer, WORKER_RECORDS)
       ? (rowsOf(given(WORKER_RECORDS), "list") ?? new Map())
       : null;
@@ -128,7 +134,7 @@ export function takeBackup(user: string, answer: Json, since: string, list: Offi
       const joins: Join[] = [];
       for (const key of group) {
         const records = key === "workers" && lists ? { lists, ledger: ledgerOf(joins) } : {};
-        joins.push(join(key, given(key), keys[key], { isOlder, ...records }));
+        joins.push(join(key, given(key), keys[key], { isOlder, file: file[key], wasThere, ...records }));
       }
       take(joins);
     }
@@ -142,7 +148,10 @@ export function takeBackup(user: string, answer: Json, since: string, list: Offi
   }
   const official = answer.officialCategories;
   if (Array.isArray(official) && official.length) {
-    const offered = join("categories", official, keys.categories, { replaces: list !== "joins" });
+    const offered = join("categories", official, keys.categories, {
+      replaces: list !== "joins",
+      file: file.categories,
+    });
     const waits = list === "asks" && offered.value !== undefined && hasOwnList(keys.categories);
     if (waits) {
       setText(OFFICIAL_WAITS, "1");
@@ -155,7 +164,8 @@ export function takeBackup(user: string, answer: Json, since: string, list: Offi
     // emptied elsewhere: this phone's list stays, and is not sent until it is changed
     keys.categories = { ...NOTHING, same: keys.categories ? present("categories").print : "" };
   }
-  saveExchange(user, { at, officialAt, keys, team });
+  if (saveExchange(user, { at, officialAt, keys, team, filled }) && hasFile)
+    noteJoined((key) => !keys[key]?.missed);
   return isNew;
 }
 
@@ -189,6 +199,10 @@ const UNTOUCHED: Partial<Record<Key, () => object>> = {
 interface JoinOptions {
   isOlder?: boolean;
   replaces?: boolean;
+  /** Marks of the rows as a restored file has brought them. */
+  file?: string;
+  /** Whether the slot has once held a row that a file brings. */
+  wasThere?(id: string): boolean;
   /** Of the workers: what each of them worked and was paid, where the slot can hold it. */
   lists?: Rows;
   /** The ledger as it is from now on. */
@@ -199,7 +213,7 @@ function join(
   key: Key,
   given: unknown,
   exchanged: ExchangedKey | undefined,
-  { isOlder = false, replaces = false, lists, ledger = [] }: JoinOptions,
+  { isOlder = false, replaces = false, file, wasThere = () => false, lists, ledger = [] }: JoinOptions,
 ): Join {
   const isFirstPay = lists && !exchanged?.withRecords;
   const marked = readMarks(exchanged?.apart ?? "");
@@ -213,7 +227,11 @@ function join(
   const device = replaces ? null : presentRows(key, !!lists);
   const lost = timesLost(key);
   const isKnown = exchanged && lost <= (exchanged.lost ?? 0);
-  const last = isKnown ? exchangedIn(readMarks(exchanged.rows)) : null;
+  const common = isKnown ? readMarks(exchanged.rows) : null;
+  const last =
+    file && slot
+      ? lastOfFile(common ?? new Map(), readMarks(file), { device: device ?? new Map(), slot, wasThere })
+      : common && exchangedIn(common);
   if (!slot) {
     // all of the phone's rows are still to be sent
     const rows = device ?? new Map();
