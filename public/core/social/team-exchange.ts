@@ -31,11 +31,11 @@ import { isOfPriceList } from "./guest.ts";
 import { accountId } from "./session.ts";
 import { fromMember, fromTeam, presentRows, records } from "./team-records.ts";
 import {
+  ALL_EMPTY,
   EXCHANGED,
   exchangedWith,
   lastOf,
   lastPull,
-  NOTHING_YET,
   noteTime,
   type RecordMarks,
   type TeamState,
@@ -93,7 +93,7 @@ export async function exchange(
     // the user has left it while the answer was on its way: the phone has other books now
     if (known && !exchangedWith(teamId)) throw new Error(CHANGED_MEANWHILE);
     try {
-      takeOver(answer, exchangedWith(teamId) ?? { teamId, marks: NOTHING_YET }, { enters });
+      takeOver(answer, exchangedWith(teamId) ?? { teamId, marks: {} }, { enters });
     } catch (error) {
       // what was changed here goes out all the same, except where it would meet what did not fit
       if (known) await sendChanges(teamId, server);
@@ -129,7 +129,7 @@ export async function enterWorkshop(
     if (bookTexts() !== before) continue;
     const isIn = AppDB.atomically(() => {
       clearBooks();
-      takeOver(answer, { teamId, marks: NOTHING_YET }, { enters, isEntering: true });
+      takeOver(answer, { teamId, marks: {} }, { enters, isEntering: true });
       return true;
     });
     if (!isIn) throw new Error(NO_ROOM);
@@ -204,7 +204,11 @@ function takeOver(
   const holdsRecords =
     Array.isArray(given[WORKER_RECORDS]) || (!incoming.has("workers") && state.withRecords);
   const joins = [...incoming].map(([key, other]) => join(key, other, state, !!holdsRecords));
-  const marks = { ...state.marks, ...Object.fromEntries(joins.map((one) => [one.key, one.marks])) };
+  const marks = {
+    ...ALL_EMPTY,
+    ...state.marks,
+    ...Object.fromEntries(joins.map((one) => [one.key, one.marks])),
+  };
   const ledger = joins.find(({ key }) => key === "ledger");
   // what a first exchange brings was settled where it comes from
   const isSettled = isEntering || !answer.collections;
