@@ -233,7 +233,10 @@ test("a list that a phone has lost comes back from the workshop, and is deleted 
   const server = take(phoneOf("u_boss", { customers: [customer("a"), customer("b")] }));
   await upload(team, server);
   phone.removeItem("customers");
-  for (let times = 0; times < 2; times++) await pull(team, server);
+  phone.limit = phone.size();
+  await assert.rejects(pull(team, server), /حافظه/);
+  phone.limit = 5_000_000;
+  await pull(team, server);
   assert.deepEqual(ids("customers"), ["a", "b"]);
   assert.equal((teams.pull("u_boss", team, "").collections.customers as unknown[]).length, 2);
 });
