@@ -685,7 +685,14 @@ for (const made of ["before his first sign-in", "last month"]) {
       const job = (id: string, amount: number, status = "todo") => ({
         ...{ id, customerId: "c1", title: id, amount, status },
       });
-      take("old", { customers: [customer("c1")], contracts: [{ id: "k", title: "قرارداد" }] });
+      take("old", {
+        customers: [customer("c1")],
+        contracts: [{ id: "k", title: "قرارداد" }],
+        workers: [karim],
+        workerAttendance_w1: [day("d1", "2025-01-01"), day("d2", "2025-01-02")],
+      });
+      const pay = { amount: 90, note: "", date: "2025-01-03" };
+      payWorker(karim, { ...pay, receipt: null });
       const store = (one: Json) => {
         AppDB.setSync("jobs", [...AppDB.list("jobs").filter(({ id }) => id !== one.id), one as any]);
         Accounting.recordChargeForJob(AppDB.findById("jobs", one.id)!);
@@ -700,14 +707,17 @@ for (const made of ["before his first sign-in", "last month"]) {
       store(job("done", 500, "done"));
       AppTrash.softDeleteJob(AppDB.findById("jobs", "gone")!);
       store(job("new", 40));
+      editPayment(karim, AppDB.list("workerPayments_w1")[0]!.id, { ...pay, amount: 60 });
+      AppDB.put("workerAttendance_w1", AppDB.list("workerAttendance_w1").slice(1));
       await pushBackup(server());
       const books = () => [
         AppDB.list("jobs")
           .map(({ id, amount, status }) => [id, amount, status].join())
           .sort(),
         Accounting.quickCustomerNet(AppDB.findById("customers", "c1") as Customer),
+        owedTo("w1"),
       ];
-      const now = [["dear,700,todo", "done,500,done", "new,40,todo"], 1240];
+      const now = [["dear,700,todo", "done,500,done", "new,40,todo"], 1240, 100 - 60];
       assert.deepEqual(books(), now);
 
       take("new");
@@ -772,8 +782,11 @@ test("however two phones work on the same accounts, both end with what is owed",
     await pushBackup(slot);
     take("b");
     await pullBackup(slot);
+    let file = "";
+    const [fileAt, isSignedInFirst] = [random(25), random(2)];
     for (let step = 0; step < 25; step++) {
       take(pick(["a", "b"])!);
+      if (step === fileAt) file = JSON.stringify(buildPayload());
       const id = `${inUse}${step}`;
       const customerId = pick(customers)!.id;
       const job = pick(AppDB.list("jobs").filter((one) => one.customerId === customerId));
@@ -810,12 +823,18 @@ test("however two phones work on the same accounts, both end with what is owed",
         AppDB.setSync("jobs", [...AppDB.list("jobs"), { id, customerId, title: id, amount, status: "done" }]);
       Accounting.settleAccounts("c1", "c2");
     }
-    for (const name of ["a", "b", "a", "b"]) {
+    const exchange = async (name: string) => {
       take(name);
       await pullBackup(slot);
       await pushBackup(slot);
-    }
-    const sums = ["a", "b"].map((name) => {
+    };
+    for (const name of ["a", "b", "a", "b"]) await exchange(name);
+    // a third phone, on which an old file is restored
+    take("c");
+    if (isSignedInFirst) await exchange("c");
+    restoreBackup(checkBackup(JSON.parse(file)));
+    for (const name of ["c", "a", "b"]) await exchange(name);
+    const sums = ["a", "b", "c"].map((name) => {
       take(name);
       const sum = (key: "jobs" | "payments") =>
         (AppDB.list(key) as { amount?: number }[]).reduce((total, one) => total + (one.amount ?? 0), 0);
@@ -824,7 +843,7 @@ test("however two phones work on the same accounts, both end with what is owed",
         sum("jobs") - sum("payments"),
       ];
     });
-    assert.deepEqual(sums[0], sums[1], `seed ${seed}`);
+    assert.deepEqual([sums[1], sums[2]], [sums[0], sums[0]], `seed ${seed}`);
     assert.equal(sums[0]![0], sums[0]![1], `seed ${seed}`);
   }
 });

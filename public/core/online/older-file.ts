@@ -3,15 +3,7 @@ import { idText } from "../../common/ids.ts";
 import { isObject, type Json } from "../../common/json.ts";
 import { TEAM_EXCHANGED, WORKER_RECORDS } from "../../common/team-collections.ts";
 import { AppDB } from "../db.ts";
-import {
-  type Exchanged,
-  exchanged,
-  isMarked,
-  type Marks,
-  marksOf,
-  marksText,
-  rowMark,
-} from "../exchange/marks.ts";
+import { type Exchanged, exchanged, type Marks, marksOf, marksText, rowMark } from "../exchange/marks.ts";
 import { fromRows, type Rows, rowsOf } from "../exchange/rows.ts";
 import { apartFrom } from "../exchange/worker-records.ts";
 import { guest } from "../social/guest.ts";
@@ -54,8 +46,8 @@ export function noteJoined(isJoined: (key: Key) => boolean): void {
 }
 
 /**
- * What a row that came from a file last had in common with the slot. Where the slot's has not changed since the file's
- * phone exchanged it, the file may say more; otherwise it says nothing, and only what was changed here since does.
+ * What the rows that came from a file last had in common with a slot that has changed since: of those that the slot has,
+ * or has had, only what was changed here after the file came is a change.
  */
 export function lastOfFile(
   known: Marks,
@@ -65,11 +57,8 @@ export function lastOfFile(
   const marks = new Map<string, string>();
   for (const id of new Set([...device.keys(), ...slot.keys()])) {
     const name = rowMark(id);
-    const last = known.get(name);
-    const isAsKnown = slot.has(id) && isMarked(last, slot.get(id));
-    const isNew = !slot.has(id) && !last && !wasThere(id);
-    const mark = isAsKnown ? last : isNew ? undefined : file.get(name);
-    if (mark) marks.set(name, mark);
+    const mark = file.get(name);
+    if (mark && (slot.has(id) || known.has(name) || wasThere(id))) marks.set(name, mark);
   }
   return marks.size ? exchanged(marks) : null;
 }

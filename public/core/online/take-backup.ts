@@ -29,6 +29,7 @@ import { ACCOUNT_KEYS, isAccountKey, versionOfJoined } from "../ledger/keys.ts";
 import { withinShare } from "../others-texts.ts";
 import { isPutAside } from "../social/guest.ts";
 import { ownPrint, printOf, takeSharedState } from "../social/team-state.ts";
+import { forgetReturned } from "../trash/restore.ts";
 import { hasRecords } from "../workers/store.ts";
 import {
   apartForGood,
@@ -92,6 +93,8 @@ export function takeBackup(user: string, answer: Json, since: string, list: Offi
   let isNew = false;
   const file = restoredMarks();
   const hasFile = Object.keys(file).length > 0;
+  // what its phone had not sent then is newer than a slot that has got nothing since
+  const isOlderFile = hasFile && at !== null && at !== before.at;
   if (at !== null && (hasFile || (before.at === null && !Object.keys(before.keys).length)))
     filled = new Date().toISOString();
 
@@ -134,7 +137,14 @@ export function takeBackup(user: string, answer: Json, since: string, list: Offi
       const joins: Join[] = [];
       for (const key of group) {
         const records = key === "workers" && lists ? { lists, ledger: ledgerOf(joins) } : {};
-        joins.push(join(key, given(key), keys[key], { isOlder, file: file[key], wasThere, ...records }));
+        joins.push(
+          join(key, given(key), keys[key], {
+            isOlder,
+            file: isOlderFile ? file[key] : undefined,
+            wasThere,
+            ...records,
+          }),
+        );
       }
       take(joins);
     }
@@ -164,8 +174,9 @@ export function takeBackup(user: string, answer: Json, since: string, list: Offi
     // emptied elsewhere: this phone's list stays, and is not sent until it is changed
     keys.categories = { ...NOTHING, same: keys.categories ? present("categories").print : "" };
   }
-  if (saveExchange(user, { at, officialAt, keys, team, filled }) && hasFile)
-    noteJoined((key) => !keys[key]?.missed);
+  const isNoted = saveExchange(user, { at, officialAt, keys, team, filled });
+  if (isNoted && isOlderFile) forgetReturned();
+  if (isNoted && hasFile) noteJoined((key) => !keys[key]?.missed);
   return isNew;
 }
 
@@ -218,7 +229,8 @@ function join(
   const isFirstPay = lists && !exchanged?.withRecords;
   const marked = readMarks(exchanged?.apart ?? "");
   const known = isFirstPay ? apartForGood(marked) : marked;
-  const slot = rowsOf(given, formOf(key));
+  // a slot that is there has no such list as long as its user had none
+  const slot = rowsOf(given ?? (file && formOf(key) === "list" ? [] : null), formOf(key));
   if (slot && lists) {
     withListsOf(slot, lists);
     withoutEmpty(slot);
@@ -229,7 +241,7 @@ function join(
   const isKnown = exchanged && lost <= (exchanged.lost ?? 0);
   const common = isKnown ? readMarks(exchanged.rows) : null;
   const last =
-    file && slot
+    slot && file
       ? lastOfFile(common ?? new Map(), readMarks(file), { device: device ?? new Map(), slot, wasThere })
       : common && exchangedIn(common);
   if (!slot) {
