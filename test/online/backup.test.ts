@@ -698,6 +698,8 @@ for (const made of ["before his first sign-in", "last month"]) {
         Accounting.recordChargeForJob(AppDB.findById("jobs", one.id)!);
       };
       for (const id of ["dear", "done", "gone"]) store(job(id, 500));
+      const unpriced = ["id_1735700000000_1", "id_1735700000001_1"].map((id) => job(id, 0));
+      AppDB.setSync("jobs", [...AppDB.list("jobs"), ...unpriced] as any);
       if (made === "last month") await pushBackup(server());
       AppDB.append("customers", customer("only in the file"));
       const file = JSON.stringify(buildPayload());
@@ -706,6 +708,7 @@ for (const made of ["before his first sign-in", "last month"]) {
       store(job("dear", 700));
       store(job("done", 500, "done"));
       AppTrash.softDeleteJob(AppDB.findById("jobs", "gone")!);
+      AppTrash.softDeleteJob(AppDB.findById("jobs", unpriced[0]!.id)!);
       store(job("new", 40));
       editPayment(karim, AppDB.list("workerPayments_w1")[0]!.id, { ...pay, amount: 60 });
       AppDB.put("workerAttendance_w1", AppDB.list("workerAttendance_w1").slice(1));
@@ -717,7 +720,11 @@ for (const made of ["before his first sign-in", "last month"]) {
         Accounting.quickCustomerNet(AppDB.findById("customers", "c1") as Customer),
         owedTo("w1"),
       ];
-      const now = [["dear,700,todo", "done,500,done", "new,40,todo"], 1240, 100 - 60];
+      const now = [
+        ["dear,700,todo", "done,500,done", `${unpriced[1]!.id},0,todo`, "new,40,todo"],
+        1240,
+        100 - 60,
+      ];
       assert.deepEqual(books(), now);
 
       take("new");

@@ -3,9 +3,18 @@ import { idText } from "../../common/ids.ts";
 import { isObject, type Json } from "../../common/json.ts";
 import { TEAM_EXCHANGED, WORKER_RECORDS } from "../../common/team-collections.ts";
 import { AppDB } from "../db.ts";
-import { type Exchanged, exchanged, type Marks, marksOf, marksText, rowMark } from "../exchange/marks.ts";
-import { fromRows, type Rows, rowsOf } from "../exchange/rows.ts";
+import {
+  type Exchanged,
+  exchanged,
+  type Marks,
+  marksOf,
+  marksText,
+  readMarks,
+  rowMark,
+} from "../exchange/marks.ts";
+import { fromRows, type Rows } from "../exchange/rows.ts";
 import { apartFrom } from "../exchange/worker-records.ts";
+import { ACCOUNT_KEYS } from "../ledger/keys.ts";
 import { guest } from "../social/guest.ts";
 import { accountId } from "../social/session.ts";
 import { sharedState } from "../social/team-state.ts";
@@ -63,16 +72,26 @@ export function lastOfFile(
   return marks.size ? exchanged(marks) : null;
 }
 
-/** Whom and what a ledger names was there when its row was written: where it is missing somebody has deleted it. */
-export function namedIn(ledger: unknown): (id: string) => boolean {
-  const rows = [...(rowsOf(ledger, "list")?.values() ?? [])].filter(isObject);
-  const ids = new Set(
-    rows.flatMap(({ customerId, refId, paymentId, workerId }) =>
-      [customerId, refId, paymentId, workerId].map(idText),
-    ),
-  );
-  return (id) => ids.has(id);
+/**
+ * Tells what the slot has once held: there somebody has deleted it. Whom and what its ledger names was there when the row
+ * was written. And of a phone that had not exchanged yet it got all at once: whatever is older than something that it has
+ * from there.
+ */
+export function onceIn(slot: Json, isFirst: boolean): (id: string) => boolean {
+  const rows = (key: string) => (Array.isArray(slot[key]) ? slot[key].filter(isObject) : []);
+  const named = rows("ledger").flatMap((row) => [row.customerId, row.refId, row.paymentId, row.workerId]);
+  const ids = new Set(named.map(idText));
+  const file = restoredMarks();
+  const sent = ACCOUNT_KEYS.flatMap((key) => {
+    const marks = readMarks(file[key] ?? "");
+    return rows(key).flatMap(({ id }) => (marks.has(rowMark(idText(id))) ? [timeOf(idText(id))] : []));
+  });
+  const last = isFirst ? sent.reduce((latest, time) => Math.max(latest, time), 0) : 0;
+  return (id) => ids.has(id) || (timeOf(id) > 0 && timeOf(id) <= last);
 }
+
+/** An id holds the time at which its record was made; 0 for one of an older form. */
+const timeOf = (id: string): number => Number(/^[a-z]+_(\d{13})_\d+$/.exec(id)?.[1] ?? 0);
 
 /** A phone that the slot has filled, as it was before a file came. */
 export interface FilledPhone {

@@ -46,7 +46,7 @@ import {
   withoutEmpty,
 } from "./exchanged.ts";
 import { OFFICIAL_WAITS } from "./incomplete.ts";
-import { lastOfFile, namedIn, noteJoined, restoredMarks } from "./older-file.ts";
+import { lastOfFile, noteJoined, onceIn, restoredMarks } from "./older-file.ts";
 
 /** The accounts agree with each other, and with what the workers were paid: all of them are stored or none. */
 const ACCOUNTS: readonly Key[] = [...ACCOUNT_KEYS, "workers"];
@@ -124,7 +124,7 @@ export function takeBackup(user: string, answer: Json, since: string, list: Offi
     const slot = isObject(answer.collections) ? answer.collections : {};
     const isOlder = before.at !== null && (at === null || at < before.at);
     const given = (key: string) => (Object.hasOwn(slot, key) ? slot[key] : null);
-    const wasThere = hasFile ? namedIn(given("ledger")) : undefined;
+    const wasThere = hasFile ? onceIn(slot, !Object.keys(before.keys).length) : undefined;
     const lists = isKept(answer, WORKER_RECORDS)
       ? (rowsOf(given(WORKER_RECORDS), "list") ?? new Map())
       : null;
