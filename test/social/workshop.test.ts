@@ -223,6 +223,38 @@ test("a server and a member of an earlier version cost nobody his worker's days"
   assert.deepEqual([AppDB.list("workers")[0]!.name, ids("workerAttendance_w")], [data.name, ["d"]]);
 });
 
+test("what was corrected while it was being sent stays corrected, also the workshop's very first", async () => {
+  const receipt = { amount: 2000, date: "2025-01-02", method: "cash", note: "" };
+  await upload(team, take(phoneOf("u_boss", { customers: [customer("c")] })));
+  const ali = phoneOf("u_ali", {});
+  const server = take(ali);
+  await pull(team, server);
+  const { id } = savePayment({ ...receipt, customerId: "c", allocations: [] })!;
+  const invoice = { id: "i", customerId: "c", total: 2000 };
+  AppDB.append("savedInvoices", invoice as any);
+  const before = phone.getItem("pelmaro_team_exchanged")!;
+  await pull(team, server);
+  // he has left the page before the server's answer was noted
+  phone.setItem("pelmaro_team_exchanged", before);
+  AppDB.invalidate();
+  editPayment(id, { ...receipt, amount: 3000 });
+  AppDB.change("savedInvoices", "i", { total: 3000 });
+  await pull(team, server);
+  assert.deepEqual([findPayment(id)!.amount, AppDB.list("savedInvoices")[0]!.total], [3000, 3000]);
+});
+
+test("a list that a phone has lost comes back from the workshop, and is deleted nowhere", async () => {
+  const server = take(phoneOf("u_boss", { customers: [customer("a"), customer("b")] }));
+  await upload(team, server);
+  phone.removeItem("customers");
+  phone.limit = phone.size();
+  await assert.rejects(pull(team, server), /حافظه/);
+  phone.limit = 5_000_000;
+  await pull(team, server);
+  assert.deepEqual(ids("customers"), ["a", "b"]);
+  assert.equal((teams.pull("u_boss", team, "").collections.customers as unknown[]).length, 2);
+});
+
 test("what two phones were paid for one job counts together on both", async () => {
   const job = { id: "j", title: "", customerId: "c", amount: 1000, scheduledAt: "2025-01-01" };
   const boss = phoneOf("u_boss", { customers: [customer("c")], jobs: [job] });
