@@ -148,6 +148,8 @@ export interface InvoiceLine {
 export interface InvoiceLink {
   jobId?: string | null;
   linkedJobId?: string | null;
+  /** The job that it left with another customer: back with that job's own, it is the job's again. */
+  lostJobId?: string;
   separateCharge?: boolean;
   accountingMode?: "separate" | "bundled";
   jobAmountMode?: "add" | "replace" | "separate";

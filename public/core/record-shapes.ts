@@ -249,6 +249,7 @@ export const SHAPES: {
       title: "text",
       jobId: "text",
       linkedJobId: "text",
+      lostJobId: "text",
       accountingMode: "text",
       jobAmountMode: "text",
       jobLinkChoice: "text",

@@ -5,7 +5,10 @@ import { open, useBrowser } from "../browser.ts";
 useBrowser();
 
 const store = {
-  customers: [{ id: "reza", name: "رضا احمدی", phone: "" }],
+  customers: [
+    { id: "reza", name: "رضا احمدی", phone: "" },
+    { id: "sara", name: "سارا", phone: "" },
+  ],
   jobs: [{ id: "j1", customerId: "reza", title: "سیم کشی", amount: 5_000_000, status: "todo", kind: "job" }],
 };
 type Page = Awaited<ReturnType<typeof open>>["page"];
@@ -76,10 +79,27 @@ for (const [invoiceBuilderMode, builder] of Object.entries(BUILDERS)) {
     assert.deepEqual(await answered(), ["replace", 5_075_000]);
 
     const [{ id }] = await stored("savedInvoices");
-    await page.evaluate((edited) => localStorage.setItem("editInvoiceId", edited), id);
-    await page.goto(jobs.replace(/jobs.*/, "invoice_select.html?edit=1"));
-    await page.locator("body:not([aria-busy])").waitFor({ state: "attached" });
+    const edit = async () => {
+      await page.evaluate((edited) => localStorage.setItem("editInvoiceId", edited), id);
+      await page.goto(jobs.replace(/jobs.*/, "invoice_select.html?edit=1"));
+      await page.locator("body:not([aria-busy])").waitFor({ state: "attached" });
+    };
+    await edit();
     await builder.write(page, "کابل مسی", "300000");
+    assert.deepEqual(await answered(), ["replace", 5_100_000]);
+
+    // saved for the wrong customer, and put right
+    const give = async (name: string) => {
+      await edit();
+      await page.click("#partyDisplay, #partySummary");
+      await page.locator("#partySheet").getByText(name).click();
+      await page.click("#partyConfirmBtn");
+    };
+    await give("سارا");
+    await builder.save(page);
+    await page.waitForURL(/invoices_list/);
+    assert.equal((await stored("jobs"))[0].amount, 5_000_000);
+    await give("رضا");
     assert.deepEqual(await answered(), ["replace", 5_100_000]);
   });
 }

@@ -60,6 +60,7 @@ const TOGETHER: Readonly<Record<string, readonly (readonly string[])[]>> = {
       ...([
         "jobId",
         "linkedJobId",
+        "lostJobId",
         "separateCharge",
         "accountingMode",
         "jobAmountMode",

@@ -162,6 +162,7 @@ export interface InvoiceForm {
   /** The one in which the invoice was begun. */
   currency: string;
   jobId: string;
+  lostJobId?: string;
 }
 
 /** Whose invoice an edit starts from; saved by a builder, an older one no longer goes by the name that is on it. */
@@ -186,6 +187,7 @@ export function invoiceForm(invoice: Invoice): InvoiceForm {
     invDiscount: invoiceDiscount(invoice),
     currency: currencyOf(invoice),
     jobId: invoice.jobId || invoice.linkedJobId || "",
+    lostJobId: invoice.lostJobId,
   };
 }
 
@@ -274,6 +276,7 @@ export function invoiceRecord(
     currency: form.currency,
     jobId: form.jobId || null,
     linkedJobId: form.jobId || null,
+    lostJobId: form.lostJobId,
     builder: "modern",
   };
   for (const field of CLASSIC_AMOUNTS) delete record[field];

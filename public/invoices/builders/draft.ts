@@ -206,6 +206,7 @@ export const idsOf = (customerId: string): string[] => (isRealCustomer(customerI
 /** Links the invoice to a job; an invoice without a party takes the job's. */
 export function linkJob(form: InvoiceForm, jobId: string): void {
   form.jobId = jobId;
+  if (jobId) delete form.lostJobId;
   const job = jobId && !form.customerId && findJob(jobId);
   if (!job) return;
   if (isRealCustomer(job.customerId)) {

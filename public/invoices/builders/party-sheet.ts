@@ -17,10 +17,15 @@ export function openParty(): void {
 
 function takeParty({ id, name, alias }: Party): void {
   Object.assign(page.form, { customerId: id, customerName: name, customerIds: idsOf(id), alias });
-  const job = findJob(page.form.jobId);
+  const job = findJob(page.form.jobId || page.form.lostJobId);
   const others = isRealCustomer(job?.customerId) && job.customerId !== id;
   if (isRealCustomer(id)) {
-    if (others) page.form.jobId = "";
+    // the wrong customer may have been tapped: with the right one the job is back
+    if (job)
+      Object.assign(
+        page.form,
+        others ? { jobId: "", lostJobId: job.id } : { jobId: job.id, lostJobId: undefined },
+      );
     if (alias) changeCustomer(id, { alias, lastAlias: alias });
   }
   render();
