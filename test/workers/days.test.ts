@@ -193,7 +193,15 @@ test("which days hold the same hours, whichever screen recorded them", () => {
         [half, "j2"],
       ],
       [half, "j3"],
-      [0, 1],
+      [0],
+    ],
+    [
+      [
+        [half, "j1"],
+        [half, "j2"],
+      ],
+      [half, "j2"],
+      [1],
     ],
     [
       [

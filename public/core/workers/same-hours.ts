@@ -22,10 +22,11 @@ export function sameHoursOf<T extends WorkedHours>(days: readonly T[], next: Wor
     (day) => day.date === next.date && day.id !== next.id && !isPaidApart(day, next),
   );
   const halves = others.filter(isHalf);
+  // two halves may be one, unless each belongs to a job of its own; a third has no room, and is one of the two
+  const same = halves.find((day) => !areOnOtherJobs(day, next)) ?? (halves.length > 1 ? halves[0] : null);
   const spans = spansOf(next, halves.length);
   return others.filter((day) => {
-    // two halves may be one, unless each belongs to a job of its own; a third has no room in the day
-    if (isHalf(day) && isHalf(next)) return halves.length > 1 || !areOnOtherJobs(day, next);
+    if (isHalf(day) && isHalf(next)) return day === same;
     return spansOf(day, halves.indexOf(day)).some(([from, to]) =>
       spans.some((one) => from < one[1] && one[0] < to),
     );
