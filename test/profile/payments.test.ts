@@ -129,6 +129,19 @@ test("a receipt corrected on one of its invoices pays the others as before", () 
   }
 });
 
+test("a receipt put right forgives nothing of an invoice that was cut off its job since", () => {
+  const job = { id: "j", customerId: reza.id, title: "j", amount: 2100, scheduledAt: "2025-06-01" } as Job;
+  start({ jobs: [job] });
+  Accounting.saveInvoice(bill("a", 4100, { jobId: "j" }), "add");
+  const { id, date } = savePayment(receipt(5000, [shareOf("job", "j", 6200, 5000, "discount")]))!;
+  Accounting.unlinkInvoiceFromJob("a");
+  assert.equal(owed(), 4100);
+  for (const amount of [5100, 5000]) {
+    assert.ok(editPayment(id, { amount, date, method: "cash", note: "" }));
+    assert.equal(owed(), 4100, `${amount}`);
+  }
+});
+
 test("a receipt that has no row in the ledger gets one as it is corrected", () => {
   const allocations = [shareOf("invoice", "a", 600, 600), shareOf("invoice", "b", 400, 400)];
   const lost = { id: "p", customerId: reza.id, amount: 1000, date: "2025-06-10", allocations };

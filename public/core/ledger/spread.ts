@@ -115,18 +115,22 @@ export function reshared(
   inTurn.forEach((place, i) => {
     amounts[place]! -= less[i]!;
   });
-  const paidOn = (debt: string) =>
+  const paidOn = (debt: string, paid = amounts) =>
     sum(
-      amounts.filter((_, i) => debts[i] === debt),
+      paid.filter((_, i) => debts[i] === debt),
       (amount) => amount,
     );
+  const before = shares.map((share) => share.amount);
   return shares.flatMap((share, i) => {
     const amount = amounts[i]!;
     const { settlement, remainBefore } = share;
     if (settlement !== "discount") return amount > 0 ? [{ ...share, amount }] : [];
-    // what was settled with a discount stays settled: that is whatever the payment leaves open
-    const discountAmount =
-      remainBefore === undefined ? share.discountAmount : Math.max(0, remainBefore - paidOn(debts[i]!));
+    if (remainBefore === undefined) return [{ ...share, amount }];
+    // what was settled with a discount stays settled: that is whatever the payment leaves open. An invoice that it paid
+    // along with the job may have been cut off since, and is a debt of its own
+    const remain = remainBefore - (share.discountAmount ?? 0);
+    const elsewhere = Math.max(0, remain - paidOn(debts[i]!, before));
+    const discountAmount = Math.max(0, remainBefore - elsewhere - paidOn(debts[i]!));
     return [{ ...share, amount, discountAmount }];
   });
 }
