@@ -294,6 +294,8 @@ export interface LedgerEntry {
   convertedToDebt?: boolean;
   /** Of a payment: shares that their documents had no need of, or went away with; they go back there first. */
   freed?: PaymentAllocation[];
+  /** Of a payment that went to another customer with its documents: whose it was. */
+  cameFrom?: string;
   /** Of a corrected payment: its amount before, and what it paid with that. */
   paidWith?: { amount: number; allocations: PaymentAllocation[] };
   /** Of a discount: what was forgiven, where its document now needs less of it than that. So of a receipt's tip. */

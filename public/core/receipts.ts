@@ -327,7 +327,7 @@ function names(
 ): boolean {
   return (
     idText(type === "job" ? jobId : invoiceId) === id ||
-    !!allocations?.some((share) => share.type === type && share.refId === id)
+    !!allocations?.some((share) => share.amount && share.type === type && share.refId === id)
   );
 }
 

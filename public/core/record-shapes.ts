@@ -348,6 +348,7 @@ export const SHAPES: {
       linkedPaymentId: "text",
       fromBonusId: "text",
       freed: SHARES,
+      cameFrom: "text",
       given: "amount",
       workerId: "text",
       workerName: "text",

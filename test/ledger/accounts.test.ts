@@ -6,7 +6,7 @@ import { changeJob } from "../../public/core/jobs/change.ts";
 import { storeJobPayment } from "../../public/core/jobs/job-money.ts";
 import { Accounting } from "../../public/core/ledger/accounting.ts";
 import { shareOf } from "../../public/core/ledger/share-out.ts";
-import { removePayment, savePayment } from "../../public/core/receipts.ts";
+import { paymentsOfJob, removePayment, savePayment } from "../../public/core/receipts.ts";
 import { AppTrash } from "../../public/core/trash/trash.ts";
 import { alerts, anyStore, phone, seed, stored } from "../store.ts";
 
@@ -393,7 +393,7 @@ test("money and discount that were taken for a document alone go with it, past a
   }
 });
 
-test("a receipt over several documents goes with the last of them", () => {
+test("a receipt over several documents goes with the last of them, and comes back with it", () => {
   open({
     customers: [reza, { id: "c2", name: "سارا" }],
     jobs: [job("j", 1000), job("k", 500)],
@@ -402,14 +402,33 @@ test("a receipt over several documents goes with the last of them", () => {
   const allocations = [shareOf("job", "j", 1000, 1000), shareOf("job", "k", 500, 500)];
   savePayment({ customerId: "c1", amount: 1500, date: "2025-03-01", method: "cash", note: "", allocations });
   const nets = () => ["c1", "c2"].map((id) => Accounting.quickCustomerNet({ id }));
-  const seen = ["j", "k"].map((id) => {
-    changeJob(id, (one) => void (one.customerId = "c2"));
+  const give = (id: string, customerId: string) => {
+    changeJob(id, (one) => void (one.customerId = customerId));
     return nets();
+  };
+  assert.deepEqual(give("j", "c2"), [-1000, 1000]);
+  assert.deepEqual(give("k", "c2"), [0, 0]);
+  assert.deepEqual(give("k", "c1"), [-1000, 1000]);
+  assert.deepEqual(give("j", "c1"), [0, 0]);
+});
+
+test("what is left of a receipt stays his who paid it, when one of its jobs has gone and another is deleted", () => {
+  open({
+    customers: [reza, { id: "c2", name: "سارا" }],
+    jobs: [job("j", 1000), job("k", 2000), job("later", 0)],
+    payments: [],
   });
-  assert.deepEqual(seen, [
-    [-1000, 1000],
-    [0, 0],
-  ]);
+  const allocations = [shareOf("job", "k", 2000, 2000), shareOf("job", "j", 1000, 100, "discount")];
+  savePayment({ customerId: "c1", amount: 2400, date: "2025-03-01", method: "cash", note: "", allocations });
+  changeJob("later", (one) => void (one.amount = 300));
+  changeJob("j", (one) => void (one.customerId = "c2"));
+  const nets = () => ["c1", "c2"].map((id) => Accounting.quickCustomerNet({ id }));
+  assert.deepEqual(nets(), [-100, 1000]);
+  assert.deepEqual(paymentsOfJob("j", "c2"), [], "none of them is listed as the other's");
+  const entry = AppTrash.softDeleteJob(AppDB.findById("jobs", "k"))!;
+  assert.deepEqual(nets(), [-100, 1000]);
+  assert.ok(AppTrash.restore(entry.id));
+  assert.deepEqual(nets(), [-100, 1000]);
 });
 
 test("a job's invoice goes with it to another customer, so that its work is owed once", () => {

@@ -83,7 +83,10 @@ const TOGETHER: Readonly<Record<string, readonly (readonly string[])[]>> = {
     ...(["amount", "tipAmount", "madeUp", "allocations", "invoiceId", "jobId", "ledgerId"] as const),
   ]),
   // money goes along with its job, whatever the other phone corrects
-  ledger: [["voided", "voidReason"], ["customerId"]],
+  ledger: [
+    ["voided", "voidReason"],
+    ["customerId", "cameFrom"],
+  ],
   workers: groupsOf<Worker>()(["payType", "wage", "earlierPay", "workSettings"], ["sortOrder"]),
   invoiceSettings: groupsOf<InvoiceSettings>()(
     ["bizName", "bizNames", "bizNameIdx"],

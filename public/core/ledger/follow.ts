@@ -94,7 +94,7 @@ function receiverOf(row: LedgerEntry, moved: ReadonlySet<string>): string | null
   const ownerOf = ({ type, refId }: PaymentAllocation) => accountOf(documentOwner(type, refId));
   const isThere = ({ type, refId }: PaymentAllocation) => !!findDocument(type, refId);
   const isAway =
-    own.some((share) => isThere(share) && ownerOf(share) !== row.customerId) ||
+    own.some((share) => share.amount && isThere(share) && ownerOf(share) !== row.customerId) ||
     freed.some((share) => moved.has(refKey(share.type, share.refId)));
   if (!isAway) return null;
   const shares = [...own, ...freed].filter(isThere);
@@ -102,6 +102,8 @@ function receiverOf(row: LedgerEntry, moved: ReadonlySet<string>): string | null
   // taken on a job, it may have paid that through its invoices
   const job = findJob(row.jobId);
   if (job) owners.add(accountOf(job.customerId));
+  // one of several documents with which it had come is back there: so is the money
+  if (row.cameFrom && owners.has(row.cameFrom)) return row.cameFrom;
   const [owner = null] = owners;
   const isWhole = totalOf(shares) >= row.amount || row.customerId === ANON || !!receiptOf(row)?.forDocument;
   return owners.size === 1 && isWhole ? owner : null;
@@ -114,6 +116,8 @@ const receiptOf = ({ paymentId }: LedgerEntry): Payment | undefined =>
 function hand(row: LedgerEntry, receiver: string): void {
   const isThere = !isRealCustomer(receiver) || records("customers").some(({ id }) => id === receiver);
   const rows = row.type === "payment" ? rowsOfPayment(row.paymentId ?? "", row.id) : [row];
+  const former = isRealCustomer(row.customerId) && row.cameFrom !== receiver ? row.customerId : undefined;
+  if (row.type === "payment") row.cameFrom = former;
   for (const one of rows) {
     changed(one);
     one.customerId = receiver;

@@ -4,7 +4,7 @@ import { type DocumentType, documentOwner, documentsComplete, findDocument } fro
 import { activeLedger, change, changed, isStanding, MOVED_AWAY, standingLedger, voidRow } from "./entries.ts";
 import { documentsNamed, type PaymentLike } from "./paid.ts";
 import { shared, shareOut, totalOf } from "./share-out.ts";
-import { UNBOUND } from "./spread.ts";
+import { referencesOf, UNBOUND } from "./spread.ts";
 import { records, replaceRecords, touch } from "./store.ts";
 import { ALL_TIP, refKey, sum } from "./values.ts";
 
@@ -67,7 +67,11 @@ function free(customerId: string, isAway: Gone): void {
     if (row.voided || !concerns(row, isAway)) continue;
     if (row.type === "discount") voidRow(row, MOVED_AWAY);
     if (row.type !== "payment") continue;
-    if (cutShares(row, (share) => isAway(share.type, share.refId))) cut.set(row, 0);
+    if (!cutShares(row, (share) => isAway(share.type, share.refId))) continue;
+    // else the document's next owner would find the payment among his own
+    const own = sharesIn(row).filter((share) => !share.autoCredit && share.amount);
+    Object.assign(row, own.length ? referencesOf(own, {}) : UNBOUND);
+    cut.set(row, 0);
   }
   if (cut.size) mirrorInPayments(cut);
 }
