@@ -7,6 +7,7 @@ import { dot } from "../ui/dotted.ts";
 import { keepPlace } from "../ui/kept-place.ts";
 import { portionedList } from "../ui/portions.ts";
 import { noRows } from "../ui/record-list.ts";
+import { written } from "../ui/written.ts";
 import { drawQuestion, showQuestion } from "./qa/detail.ts";
 import { authorHtml, statusBadge } from "./qa/entry.ts";
 import { openAsk } from "./qa/question-sheet.ts";
@@ -32,8 +33,8 @@ function card(question: QaQuestion): TemplateResult {
   const { id, title, body, tags = [], media = [], status } = question;
   return html`<article class="card question ${status}" role="button" tabindex="0" @click=${() => openDetail(id)}>
     ${authorHtml(question, statusBadge(question))}
-    <h2><bdi>${title || "بدون عنوان"}</bdi></h2>
-    ${body?.trim() ? html`<p class="preview"><bdi>${body.trim()}</bdi></p>` : nothing}
+    <h2><bdi>${written(title || "بدون عنوان")}</bdi></h2>
+    ${body?.trim() ? html`<p class="preview"><bdi>${written(body.trim())}</bdi></p>` : nothing}
     ${tags.length ? tagsHtml(tags) : nothing}
     <small>${answersOf(question).length} پاسخ${media.length ? html`${dot}📎 ${media.length}` : nothing}</small>
   </article>`;

@@ -4,6 +4,7 @@ import { findCustomerByPhone, suggestCustomers } from "../core/customers/custome
 import type { CustomerFields } from "../core/jobs/job-customer.ts";
 import { dot } from "../ui/dotted.ts";
 import { field, phoneField } from "../ui/fields.ts";
+import { written } from "../ui/written.ts";
 
 export interface CustomerFieldsState {
   offered: Customer[];
@@ -18,7 +19,7 @@ export function pickCustomer(fields: CustomerFields, state: CustomerFieldsState,
   fields.customerPhone = customer.phone ?? "";
   state.offered = [];
   const phone = customer.phone ? html` — <bdi dir="ltr">${customer.phone}</bdi>` : nothing;
-  state.hint = html`انتخاب شد: <bdi>${customer.name}</bdi>${phone}`;
+  state.hint = html`انتخاب شد: <bdi>${written(customer.name)}</bdi>${phone}`;
 }
 
 /** Another name drops the pick. `onFocus`: customers are offered as soon as the name field is entered. */
@@ -44,7 +45,7 @@ export function customerFields(
       state.offered.length
         ? html`<div class="suggestions">${state.offered.map(
             (customer) =>
-              html`<button type="button" @click=${() => pickCustomer(fields, state, customer)}><b><bdi>${customer.name}</bdi></b>${
+              html`<button type="button" @click=${() => pickCustomer(fields, state, customer)}><b><bdi>${written(customer.name)}</bdi></b>${
                 customer.phone ? html`<small>${dot}<bdi dir="ltr">${customer.phone}</bdi></small>` : nothing
               }</button>`,
           )}</div>`
@@ -56,5 +57,5 @@ export function customerFields(
 
 function phoneHint({ customerPhone: phone, customerName }: CustomerFields): TemplateResult | null {
   const owner = phone.trim().length < 5 ? null : findCustomerByPhone(phone, customerName);
-  return owner && html`این شماره متعلق به <b><bdi>${owner.name || "مشتری"}</bdi></b> است.`;
+  return owner && html`این شماره متعلق به <b><bdi>${written(owner.name || "مشتری")}</bdi></b> است.`;
 }

@@ -8,6 +8,7 @@ import { OFFERED, type OfferedStatus, STATUSES } from "../core/jobs/record.ts";
 import { typedIn } from "../ui/dom.ts";
 import { cancelButton, formSheet, saveButton } from "../ui/drawn-sheet.ts";
 import { dateField, field, moneyField, radioField, tickField } from "../ui/fields.ts";
+import { written } from "../ui/written.ts";
 import { attachmentFields, attachmentsPending, dropRecording } from "./attachments.ts";
 import { checklistEditor } from "./checklist.ts";
 import { customerFields, noSuggestions, pickCustomer } from "./customer-fields.ts";
@@ -126,7 +127,7 @@ const conflict = { owner: "", choice: "rename" as "rename" | "new" };
 
 const conflictSheet = formSheet("phoneConflictSheet", () => ({
   title: "شماره تکراری",
-  body: html`<p>این شماره برای <b><bdi>${conflict.owner}</bdi></b> ثبت شده است. کدام گزینه را میخواهید؟</p>
+  body: html`<p>این شماره برای <b><bdi>${written(conflict.owner)}</bdi></b> ثبت شده است. کدام گزینه را میخواهید؟</p>
     ${radioField(
       conflict,
       "choice",

@@ -5,6 +5,7 @@ import { UNTITLED } from "../../core/invoices/invoice.ts";
 import { changeSettings } from "../../core/invoices/settings.ts";
 import { cancelButton, formSheet, listSheet } from "../../ui/drawn-sheet.ts";
 import { dateField, field, tickField } from "../../ui/fields.ts";
+import { written } from "../../ui/written.ts";
 import { page, render } from "./page.ts";
 import { removeTitle, savedTitles, saveTitle } from "./saved-texts.ts";
 
@@ -138,7 +139,7 @@ function titleRow(title: string) {
     if (confirm("این تیتر از لیست حذف شود؟")) removeTitle(title);
   };
   return html`<div class="row">
-    <button type="button" class="pick-row" @click=${pick}>${title}</button>
+    <button type="button" class="pick-row" @click=${pick}><bdi>${written(title)}</bdi></button>
     <button type="button" class="text-btn" @click=${remove}>حذف</button>
   </div>`;
 }

@@ -15,6 +15,7 @@ import { dot } from "../../ui/dotted.ts";
 import { drawOnChange } from "../../ui/drawn-sheet.ts";
 import { phonesField } from "../../ui/fields.ts";
 import { forgetTyped } from "../../ui/sheets.ts";
+import { written } from "../../ui/written.ts";
 import { deleteWorker } from "../remove.ts";
 import { page, worker } from "./page.ts";
 
@@ -46,7 +47,7 @@ export function drawInfo(): void {
         <p>حقوق: ${pay(worker())}</p>
         ${earlier.map((one) => html`<p class="muted">تا قبل از ${jalaliText(one.before)}: ${pay(one)}</p>`)}
         <p>تلفن: ${phones.length ? html`<bdi dir="ltr">${phones.map((phone, i) => [i ? dot : "", phone])}</bdi>` : "—"}</p>
-        <p class="lines">توضیح: <bdi>${note || "—"}</bdi></p></div>
+        <p class="lines">توضیح: <bdi>${written(note || "—")}</bdi></p></div>
       <div class="card">${phonesField("شمارههای تماس", typed, "09xxxxxxxxx")}
         <button class="btn-primary wide" type="button" @click=${savePhones}>ذخیره شمارهها</button></div>
       <div class="buttons">
