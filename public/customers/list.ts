@@ -1,4 +1,5 @@
 import { html, nothing, type TemplateResult } from "lit-html";
+import { faDigits } from "../common/money.ts";
 import { onDemand } from "../common/on-demand.ts";
 import { pictureAddress } from "../common/picture-address.ts";
 import type { Customer } from "../common/records.ts";
@@ -168,6 +169,6 @@ function toggleSelect(id: string): void {
 function showSelection(): void {
   byId("bulkBar").hidden = !selected;
   byId("bottomButtons").hidden = !!selected;
-  byId("bulkCount").textContent = selected?.size ? `${selected.size} انتخابشده` : "انتخاب کنید";
+  byId("bulkCount").textContent = selected?.size ? `${faDigits(selected.size)} انتخابشده` : "انتخاب کنید";
   loadCustomers();
 }

@@ -1,4 +1,5 @@
 import { html, nothing, type TemplateResult } from "lit-html";
+import { faDigits } from "../common/money.ts";
 import type { Job } from "../common/records.ts";
 import { onceAccountsAreRead } from "../core/accounts-read.ts";
 import { AppDB } from "../core/db.ts";
@@ -90,7 +91,7 @@ const smallCard = (job: Job, badges: TemplateResult) => html`
 function largeCard(job: Job, badges: TemplateResult): TemplateResult {
   const items = job.checklist ?? [];
   const done = items.filter((item) => item.done).length;
-  const more = items.length ? `${done}/${items.length} بند انجامشده` : job.description;
+  const more = items.length ? `${faDigits(done)}/${faDigits(items.length)} بند انجامشده` : job.description;
   return html`<div class="job-head">${title(job)} ${badges}</div>
     <span class="job-line">👤 <bdi>${written(displayCustomer(job))}</bdi></span><span class="job-line">📅 ${displayJobDate(job)}</span>
     ${jobPrice(job) ? html`<span class="job-line">💰 ${jobPrice(job)}</span>` : nothing}

@@ -1,5 +1,6 @@
 import { html, render } from "lit-html";
 import { appBuild } from "../common/app-build.ts";
+import { faDigits } from "../common/money.ts";
 import { publish } from "../common/publish.ts";
 import { getText, setText } from "../common/texts.ts";
 import { closeSheet, openSheet } from "../ui/sheets.ts";
@@ -151,7 +152,7 @@ async function downloadAndApply(popup: HTMLElement): Promise<void> {
     if (assetPaths(remote).length && typeof caches !== "undefined") {
       await keepCopy(cacheName(version), (done, all) => {
         stillWanted();
-        line.textContent = `در حال دانلود بروزرسانی… ${done} از ${all}`;
+        line.textContent = `در حال دانلود بروزرسانی… ${faDigits(done)} از ${faDigits(all)}`;
       });
       stillWanted();
       // whichever worker serves the next page, now or after a restart, finds only the new one

@@ -40,7 +40,7 @@ function drawPage(): void {
           <span id="invDateLabel">تاریخ فاکتور : ${jalaliText(form.date)}</span>
           <b id="invNumLabel" class="unbroken"><bdi>#${form.number || "—"}</bdi></b>
         </div>
-        <small id="taxBanner">${form.taxPercent > 0 ? `مالیات ${form.taxPercent}٪` : "فاکتور بدون مالیات"}</small>
+        <small id="taxBanner">${form.taxPercent > 0 ? `مالیات ${faExact(form.taxPercent)}٪` : "فاکتور بدون مالیات"}</small>
       </section>
       <section class="card party link-row">
         <button type="button" class="link-open" @click=${withSheets(({ openParty }) => openParty())}>

@@ -1,6 +1,6 @@
 import { html, nothing, render } from "lit-html";
 import { jalaliText } from "../../common/jalali.ts";
-import { faDigits } from "../../common/money.ts";
+import { faDigits, faExact } from "../../common/money.ts";
 import type { Pay, Worker } from "../../common/records.ts";
 import { AppDB } from "../../core/db.ts";
 import { changeProfile, phonesOf } from "../../core/social/profile.ts";
@@ -38,7 +38,7 @@ export function drawInfo(): void {
   const hadOtherDay = earlierPay.some((one) => hours(one) !== hours(worker()));
   const pay = (one: Pay) =>
     html`<b>${faDigits(one.wage ?? 0)}</b> (${PAY_TYPES[one.payType || "daily"]?.short ?? one.payType})${
-      hadOtherDay ? html`${dot}روز کاری ${hours(one)} ساعت` : nothing
+      hadOtherDay ? html`${dot}روز کاری ${faExact(hours(one))} ساعت` : nothing
     }`;
   const phones = phonesOf(worker());
   typed ??= [...phones];
