@@ -2,7 +2,6 @@ import { html, type TemplateResult } from "lit-html";
 import { copyText } from "../common/clipboard.ts";
 import { downloadText } from "../common/download.ts";
 import { messageOf } from "../common/errors.ts";
-import { faDigits } from "../common/money.ts";
 import { phonePlugins } from "../common/phone.ts";
 import { publish } from "../common/publish.ts";
 import { AppDB } from "../core/db.ts";
@@ -46,7 +45,7 @@ function exportFull(): void {
   const sheet = listSheet(PANEL, () => ({
     title: "تهیه پشتیبان کامل",
     body: html`<p class="muted">
-        ${faDigits(keyCount)} کلید · حدود ${faDigits(size)} کیلوبایت<br>مسیر: <bdi dir="ltr">Download/Pelmaro/Backups/</bdi><br>نام فایل:
+        ${keyCount} کلید · حدود ${size} کیلوبایت<br>مسیر: <bdi dir="ltr">Download/Pelmaro/Backups/</bdi><br>نام فایل:
         <bdi dir="ltr">${file.name}</bdi>
       </p>
       <p class="muted">عکسها، فیلمها، صداها و فایلهای پیوست در این پشتیبان نیستند و روی همین گوشی میمانند.</p>
@@ -200,7 +199,7 @@ function restore(file: unknown): void {
     const lessened = new Set<string>();
     const count = restoreBackup(backup, lessened);
     closeSheet(PANEL);
-    alert(`بازیابی انجام شد.\n${faDigits(count)} کلید بارگذاری شد.\n${givenUp(lessened)}صفحه تازه میشود.`);
+    alert(`بازیابی انجام شد.\n${count} کلید بارگذاری شد.\n${givenUp(lessened)}صفحه تازه میشود.`);
     setTimeout(() => location.reload(), 300);
   } catch (error) {
     alert(`بازیابی ناموفق:\n${messageOf(error)}`);

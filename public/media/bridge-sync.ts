@@ -1,6 +1,5 @@
 import { appBuild } from "../common/app-build.ts";
 import { messageOf } from "../common/errors.ts";
-import { faDigits } from "../common/money.ts";
 import { publish } from "../common/publish.ts";
 import { getText, setText } from "../common/texts.ts";
 import { BROADCAST_TYPE, PACK_TYPE } from "../core/community/activity-pack.ts";
@@ -85,7 +84,7 @@ function pushList(forceFull: boolean): PushResult {
   const { ok, path, error } = writeFile(FILE, JSON.stringify(file));
   if (included) writeFile(WAGE_FILE, JSON.stringify({ app: "pelmaro", type: "wage-list", at, categories }));
   if (ok && included) setText(SENT_HASH, hash);
-  const sent = `لیست کامل ارسال شد: ${faDigits(counts.folders)} پوشه، ${faDigits(counts.items)} آیتم\nاگر پنجره اشتراک باز شد → ذخیره در Files/Downloads\nنام فایل: ${FILE}`;
+  const sent = `لیست کامل ارسال شد: ${counts.folders} پوشه، ${counts.items} آیتم\nاگر پنجره اشتراک باز شد → ذخیره در Files/Downloads\nنام فایل: ${FILE}`;
   const unchanged = `لیست تغییری نکرده بود. فایل متادیتا ذخیره شد.\n${path}`;
   return {
     ok,
@@ -153,7 +152,7 @@ function importFile(file: ExchangeFile, role: Role): ImportResult {
   const categories = store.categories ?? file.categories;
   if (categories) return { ...applyWageList(categories, at), from, meta };
   const detail = [
-    `اعمال شد: ${faDigits(count)} کلید`,
+    `اعمال شد: ${count} کلید`,
     meta.categoriesIncluded ? " — لیست دستمزد هم آمد" : "",
     store.portfolio ? " — نمونه کار جامعه هم آمد" : "",
   ].join("");

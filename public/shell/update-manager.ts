@@ -220,7 +220,7 @@ function addStyle(): void {
     .p-up-popup-backdrop { position: fixed; inset: 0; z-index: 99999; display: flex; align-items: center;
       justify-content: center; padding: 16px; background: rgba(0, 0, 0, 0.55); }
     .p-up-popup { display: grid; gap: 10px; max-width: 430px; margin: 0; padding: 20px 16px; }
-    .p-up-version { color: var(--primary); font-weight: 700; }
+    .p-up-version { color: var(--primary-text); font-weight: 700; }
     .p-up-actions { display: grid; grid-template-columns: 1fr 1fr; gap: 8px; }`;
   document.head.append(style);
 }

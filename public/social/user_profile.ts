@@ -43,10 +43,10 @@ const RELATIONS: Record<Relation, { figure: string; label: string; look: string;
   friend: {
     figure: "دوست",
     label: "دوست هستید",
-    look: "btn-primary btn-friend",
+    look: "btn-primary",
     act: () => alert("این کاربر در لیست دوستان است. برای حذف از صفحه دوستان استفاده کنید."),
   },
-  pending: { figure: "در انتظار", label: "لغو درخواست", look: "btn-primary btn-waiting", act: cancelRequest },
+  pending: { figure: "در انتظار", label: "لغو درخواست", look: "btn-primary", act: cancelRequest },
   none: { figure: "—", label: "درخواست دوستی", look: "btn-primary", act: sendRequest },
 };
 

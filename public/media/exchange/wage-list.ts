@@ -1,4 +1,3 @@
-import { faDigits } from "../../common/money.ts";
 import type { CatalogFolder } from "../../common/records.ts";
 import { takeText } from "../../common/texts.ts";
 import { setSpace } from "../../core/catalogue/spaces.ts";
@@ -65,7 +64,7 @@ export function applyWageList(given: unknown, at?: string): ListResult {
   }
   setSpace("main");
   takeText("openFolder");
-  const detail = `لیست دستمزد وارد شد: ${faDigits(folders)} پوشه، ${faDigits(items)} آیتم. از لیست دستمزد، فضای رسمی را باز کن.`;
+  const detail = `لیست دستمزد وارد شد: ${folders} پوشه، ${items} آیتم. از لیست دستمزد، فضای رسمی را باز کن.`;
   return { ok: true, count: items, detail, at };
 }
 
