@@ -1,4 +1,4 @@
-import { closeSync, openSync, readSync } from "node:fs";
+import { closeSync, openSync, readSync, writeSync } from "node:fs";
 import { appendWhole, ifThere, NotLoaded, setPartAside } from "./json-file.ts";
 
 /** A log: a file with one JSON text a line, which only grows. */
@@ -14,9 +14,12 @@ export function appendJsonLine(path: string, value: unknown): number {
 /** An empty line before each: the rest of a broken-off write spoils only itself. */
 export const lineOf = (value: unknown): string => `\n${JSON.stringify(value)}\n`;
 
-/** What the log holds, one after the other; a line that can't be read is set aside. */
+/** What the log holds, one after the other; a line that can't be read is set aside, and leaves empty ones. */
 export function* readJsonLines<T>(path: string): Generator<T> {
+  let end = 0;
   for (const line of linesOf(path)) {
+    const start = end;
+    end += line.length + 1;
     if (!line.length) continue;
     let value: T;
     try {
@@ -24,6 +27,9 @@ export function* readJsonLines<T>(path: string): Generator<T> {
     } catch (error) {
       if (!(error instanceof SyntaxError) && line.length < MOST_ASIDE) throw new NotLoaded(path, error);
       setPartAside(path, "A line", line.toString("utf8", 0, MOST_ASIDE));
+      const file = openSync(path, "r+");
+      writeSync(file, Buffer.alloc(line.length, "\n"), 0, line.length, start);
+      closeSync(file);
       continue;
     }
     yield value;

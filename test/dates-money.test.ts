@@ -15,9 +15,10 @@ import {
   faExact,
   formatNumber,
   groupExact,
+  groupPrice,
   parseNumber,
   readCount,
-  readNumber,
+  readMoney,
   wholeDigits,
 } from "../public/common/money.ts";
 
@@ -74,15 +75,33 @@ test("counts and prices as a Persian keyboard types them", () => {
     ["۲/۵", 2.5],
     ["۱٬۲۰۰٫۵", 1200.5],
     ["1,200", 1200],
+    ["48500.5", 48500.5],
     ["متر", 0],
     // a comma with less than three digits behind it is a decimal point, but not in a sum of money
     ["2,5", 2.5, 25],
     ["۲،۵", 2.5, 25],
     ["1,200,75 متر", 1200.75, 120075],
     ["0,125", 0.125, 125],
+    ["0.125", 0.125],
+    // three digits behind a point are thousands of toman, and thousandths of a metre
+    ["1.250", 1.25, 1250],
+    ["۲۵۰٫۰۰۰ تومان", 250, 250_000],
   ] as const) {
-    assert.deepEqual([readCount(typed), readNumber(typed)], [count, price], typed);
+    assert.deepEqual([readCount(typed), readMoney(typed)], [count, price], typed);
   }
+  for (const [typed, price] of [
+    ["1.250.000", 1_250_000],
+    ["۱/۲۵۰/۰۰۰", 1_250_000],
+    ["1,250.000", 1_250_000],
+    ["1.250.000,50", 1_250_000.5],
+    ["-500", -500],
+  ] as const) {
+    assert.equal(readMoney(typed), price, typed);
+    assert.equal(readMoney(groupExact(typed)), Math.abs(price), typed);
+  }
+  // a stored one is no typed text
+  assert.equal(readMoney(33.333), 33.333);
+  assert.equal(groupPrice(33.333), "33.33");
   assert.equal(groupExact("۱۲۳۴۵۶۷٫۵"), "1,234,567.5");
   assert.deepEqual(["700,000.00", "700000٫5", "700.000"].map(wholeDigits), ["700000", "700000", "700000"]);
 });

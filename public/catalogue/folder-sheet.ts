@@ -6,7 +6,7 @@ import { changeSpace, loadSpace } from "../core/catalogue/spaces.ts";
 import { findFolder, idsFor } from "../core/catalogue/tree.ts";
 import { getRole } from "../core/role.ts";
 import { pickAppPhoto } from "../media/pelmaro-images.ts";
-import { cancelButton, formSheet } from "../ui/drawn-sheet.ts";
+import { addedMark, cancelButton, formSheet } from "../ui/drawn-sheet.ts";
 import { field } from "../ui/fields.ts";
 import type { WageFileManager } from "./wage-filemanager.ts";
 
@@ -20,6 +20,8 @@ interface FolderForm {
 interface Draft extends FolderForm {
   fm: WageFileManager;
   title: string;
+  /** The picture that the folder has already. */
+  former?: string | null;
   placeholder?: string;
   /** Answers whether the folder was stored. */
   save(form: FolderForm): boolean;
@@ -63,6 +65,7 @@ export function editFolder(fm: WageFileManager, id: string) {
     title: "ویرایش پوشه",
     name: folder.name,
     image: folder.image ?? null,
+    former: folder.image,
     save({ name, image }) {
       if (findFolder(loadSpace(space), id)) {
         return changeSpace(space, (cats) => withFolder(cats, id, (one) => ({ ...one, name, image })));
@@ -85,6 +88,7 @@ const sheet = formSheet("fmFolderEditOverlay", () => {
     title: draft.title,
     body: html`
       ${field("نام پوشه", draft, "name", { id: "fmFolderEditName", placeholder: draft.placeholder })}
+      ${addedMark(draft.image && draft.image !== draft.former)}
       <div class="fm-photo">
         <span id="fmFolderEditPreview" class="fm-icon">${picture ? html`<img src=${picture} alt="">` : "📁"}</span>
         <button id="fmFolderPickImg" class="btn-neutral" type="button" @click=${pickPicture}>📷 انتخاب عکس</button>

@@ -1,6 +1,6 @@
 import { html, nothing, render } from "lit-html";
 import { live } from "lit-html/directives/live.js";
-import { formatNumber, groupExact, wholeDigits } from "../common/money.ts";
+import { formatNumber, groupExact, groupPrice, wholeDigits } from "../common/money.ts";
 import { pictureData } from "../common/picture-address.ts";
 import type { CatalogItem } from "../common/records.ts";
 import { mayEdit, type Space } from "../core/catalogue/spaces.ts";
@@ -8,7 +8,7 @@ import { addItemUnit, itemUnits } from "../core/catalogue/units.ts";
 import { pickAppPhoto } from "../media/pelmaro-images.ts";
 import { openPage } from "../shell/links.ts";
 import { byId, rewriteTyped, typedIn } from "../ui/dom.ts";
-import { cancelButton, formSheet, listSheet } from "../ui/drawn-sheet.ts";
+import { addedMark, cancelButton, formSheet, listSheet } from "../ui/drawn-sheet.ts";
 import { field } from "../ui/fields.ts";
 import { forgetTyped, markTyped } from "../ui/sheets.ts";
 
@@ -38,7 +38,7 @@ interface Choice {
 export function showItemForm({ item, photo, save, leave }: Choice): void {
   const form: ItemForm = {
     name: item?.name ?? "",
-    price: groupExact(String(item?.price ?? "")),
+    price: typeof item?.price === "number" ? groupPrice(item.price) : groupExact(item?.price ?? ""),
     unit: item?.unit ?? "",
     desc: item ? item.note || item.desc || "" : "",
     image: item?.image ?? null,
@@ -61,6 +61,7 @@ export function showItemForm({ item, photo, save, leave }: Choice): void {
   const drawForm = () => {
     const picture = pictureData(form.image);
     return html`
+      ${addedMark(form.image && form.image !== item?.image)}
       ${field("", form, "name", { id: "itemName", placeholder: "نام آیتم *" })}
       ${picture ? html`<img id="itemPreview" class="item-picture" src=${picture} alt="">` : nothing}
       <div class="buttons">

@@ -1,6 +1,6 @@
 import { html, nothing, render } from "lit-html";
 import { appBuild } from "../common/app-build.ts";
-import { readNumber } from "../common/money.ts";
+import { readMoney } from "../common/money.ts";
 import { pictureData } from "../common/picture-address.ts";
 import type { CatalogFolder, CatalogItem } from "../common/records.ts";
 import { favoritesIn, toggleFavorite } from "../core/catalogue/favorites.ts";
@@ -23,7 +23,7 @@ export interface ShownItem {
 }
 
 export const money = (price: unknown): string => {
-  const amount = readNumber(price);
+  const amount = readMoney(price);
   return amount ? `${shownPrice(amount)} تومان` : "—";
 };
 

@@ -1,5 +1,5 @@
 import { html } from "lit-html";
-import { readNumber } from "../common/money.ts";
+import { readMoney } from "../common/money.ts";
 import type { CatalogItem } from "../common/records.ts";
 import { invoiceRow } from "../core/catalogue/invoice-rows.ts";
 import { shownPrice } from "../core/catalogue/price.ts";
@@ -15,12 +15,12 @@ const form = { suggested: true, price: 0, count: 1 };
 
 export function openInvoiceSheet(chosen: CatalogItem): void {
   item = chosen;
-  Object.assign(form, { suggested: true, price: readNumber(item.price), count: 1 });
+  Object.assign(form, { suggested: true, price: readMoney(item.price), count: 1 });
   sheet.open();
 }
 
 const sheet = formSheet("addToInvoiceSheet", () => {
-  const official = readNumber(item.price);
+  const official = readMoney(item.price);
   const ticked = () => {
     if (form.suggested && official) form.price = official;
     else document.getElementById("invoicePrice")?.focus();

@@ -5,7 +5,7 @@ import type { CatalogFolder, CatalogItem } from "../common/records.ts";
 import { getText, setText } from "../common/texts.ts";
 import { breadcrumbPath } from "../core/catalogue/tree.ts";
 import { AppDB } from "../core/db.ts";
-import { cancelButton, listSheet } from "../ui/drawn-sheet.ts";
+import { closeButton, listSheet } from "../ui/drawn-sheet.ts";
 
 /** A trash, item filters and a path bar for lists of catalogue items. It stands alone: a page that wants it loads this file. */
 
@@ -136,7 +136,7 @@ const trash = listSheet("fmTrashSheet", () => {
       )}`,
     actions: html`
       <button type="button" class="btn-danger" @click=${emptyTrash}>خالی کردن</button>
-      ${cancelButton("بستن")}`,
+      ${closeButton()}`,
   };
 });
 

@@ -31,14 +31,10 @@ export function latinDigits(text: string): string {
 /** Longer numbers are no longer exact. */
 const MOST_DIGITS = 15;
 
-/** The digits of a typed amount, as many as it can have. A pasted "700,000.00" has a fraction, which is left out. */
-export const wholeDigits = (text: string): string =>
-  digitsOf(text.replace(/[.٫]\d{1,2}$/, "")).slice(0, MOST_DIGITS);
-
 /** As `latinDigits`, for a single number: "۲٫۵", and "۲/۵" as it is written by hand, is 2.5. */
 export const latinNumber = (text: string): string => latinDigits(text).replace(/[٫/]/g, ".");
 
-/** A typed price: digits of any kind, a decimal point; 0 when it cannot be read. */
+/** A number as it is stored, also in a text: digits of any kind, a decimal point; 0 when it cannot be read. */
 export function readNumber(value: unknown): number {
   return Number(latinNumber(String(value ?? "")).replace(/[^0-9.-]/g, "")) || 0;
 }
@@ -49,13 +45,36 @@ export function readCount(typed: string): number {
   return readNumber(text.includes(".") ? text : text.replace(/^0[,،٬]|[,،٬](?=\d{1,2}\D*$)/, "."));
 }
 
-/** Groups a typed price by three and keeps its fraction. */
-export function groupExact(text: string): string {
-  const [whole = "", ...fraction] = latinNumber(text)
-    .replace(/[^0-9.]/g, "")
-    .split(".");
-  return formatNumber(wholeDigits(whole)) + (fraction.length ? `.${fraction.join("")}` : "");
+/**
+ * A typed sum of money in Latin digits, its fraction behind a point. People write thousands with points and slashes
+ * too: two of them, or one with three digits behind it, are no decimal point.
+ */
+function plainMoney(typed: string): string {
+  let text = latinNumber(typed).replace(/[،٬]/g, ",");
+  // "1.250,50": the comma is the decimal point there
+  if (/\.\d+,/.test(text)) text = text.replace(/[.,]/g, (mark) => (mark === "." ? "," : "."));
+  text = text.replace(/[^0-9.-]/g, "");
+  return /\..*\.|[1-9]\d*\.\d{3}$/.test(text) ? text.replaceAll(".", "") : text;
 }
+
+/** What is typed as a sum of money, in any form of the application, or stands as such in a text; else 0. */
+export function readMoney(value: unknown): number {
+  return typeof value === "number" ? value || 0 : Number(plainMoney(String(value ?? ""))) || 0;
+}
+
+/** The digits of a typed amount, as many as it can have. A pasted "700,000.00" has a fraction, which is left out. */
+export const wholeDigits = (text: string): string =>
+  digitsOf(plainMoney(text).split(".")[0]).slice(0, MOST_DIGITS);
+
+/** Groups a typed price by three and keeps its fraction. */
+export function groupExact(typed: string): string {
+  const text = plainMoney(typed);
+  const [, fraction] = text.split(".");
+  return formatNumber(wholeDigits(text)) + (fraction === undefined ? "" : `.${digitsOf(fraction)}`);
+}
+
+/** A price as its field shows it. Three digits behind the point would be read as thousands. */
+export const groupPrice = (price: number): string => groupExact(String(Math.round(price * 100) / 100));
 
 /** A stored amount of money in whole toman, whatever it was stored as. */
 export const wholeAmount = (value: unknown): number => Math.round(readNumber(value));

@@ -118,7 +118,12 @@ export interface InvoicePart {
   /** The invoice's. */
   id: string;
   total: number;
+  /** How much of the amount it stands in the place of; 0 where the job had none. */
   replaced?: number;
+  /** That was all of it: the other invoices whose money it stands for as well. */
+  over?: string[];
+  /** The invoice was cut off, and its money stayed. */
+  isLeft?: boolean;
 }
 
 export interface InvoiceLine {
@@ -205,6 +210,13 @@ export interface Invoice extends InvoiceLink {
   sellerName?: string;
   sellerPhone?: string;
   sellerAddress?: string;
+  /** All that the classic sheet holds of a kind, where it is more than the one in the single field (`entriesOf`). */
+  buyerNames?: string[];
+  buyerPhones?: string[];
+  buyerAddresses?: string[];
+  sellerNames?: string[];
+  sellerPhones?: string[];
+  sellerAddresses?: string[];
   bizName?: string;
   bizPhone?: string;
   bizAddress?: string;
@@ -226,8 +238,6 @@ export interface PaymentAllocation {
   discountAmount?: number;
   /** The share was added later out of the payment's free amount. */
   autoCredit?: true;
-  /** Of a corrected payment: this share's exact part of the whole. */
-  part?: number;
 }
 
 export interface Payment {
@@ -242,6 +252,8 @@ export interface Payment {
   method?: string;
   note?: string;
   allocations?: PaymentAllocation[];
+  /** It was taken on one job or invoice: what that had no need of came with it all the same. */
+  forDocument?: true;
   invoiceId?: string | null;
   jobId?: string | null;
   /** "led_" and the payment's id: its row in the ledger. */
@@ -280,12 +292,12 @@ export interface LedgerEntry {
   convertedToDebt?: boolean;
   /** Of a payment: shares that their documents had no need of, or went away with; they go back there first. */
   freed?: PaymentAllocation[];
-  /** Of a payment that was changed on a job: its amount before, and what it paid with that. */
+  /** Of a corrected payment: its amount before, and what it paid with that. */
   paidWith?: { amount: number; allocations: PaymentAllocation[] };
   /** Of a discount: what was forgiven, where its document now needs less of it than that. So of a receipt's tip. */
   given?: number;
-  /** It came with a document that was nobody's when it was paid, and goes with it from one customer to the next. */
-  ofNobody?: boolean;
+  /** Of a discount: it was given on a whole balance, in one sum with others. */
+  ofBalance?: boolean;
   /** A tip made out of credit, beside the receipt's own. */
   fromCredit?: boolean;
   workerId?: string;
@@ -357,9 +369,6 @@ export interface AttendanceRecord extends Presence {
   fromJobWorklog?: boolean;
   workDayId?: string;
   note?: string;
-  /** The mark of a half day in older records. */
-  half?: boolean;
-  halfDay?: boolean;
 }
 
 /** Money between the shop and a worker: a bonus or a penalty, or more. */

@@ -9,7 +9,7 @@ import { friendTicks } from "../sheets/choose-friends.ts";
 import { sendPost } from "../sheets/posts/sending.ts";
 import { slideMedia } from "../sheets/posts/slide-media.ts";
 import { pageAddress } from "../shell/links.ts";
-import { cancelButton, formSheet, saveButton } from "../ui/drawn-sheet.ts";
+import { addedMark, cancelButton, formSheet, saveButton } from "../ui/drawn-sheet.ts";
 import { field, radioField } from "../ui/fields.ts";
 import { openSlideEditor } from "./slide-editor.ts";
 import {
@@ -48,6 +48,7 @@ const sheet = formSheet("uploadModal", () => ({
     <button id="addMediaBtn" class="btn-neutral wide" type="button" ?disabled=${draft.slides.length >= MAX_SLIDES}
       @click=${addMoreMedia}>＋ افزودن عکس یا ویدیو</button>
     <p id="slideCountHint" class="muted">${faDigits(draft.slides.length)} / ${faDigits(MAX_SLIDES)} اسلاید</p>
+    ${addedMark(draft.slides.some(({ file }) => file))}
     <div id="thumbRow">${draft.slides.map(thumb)}</div>
     ${field("توضیح / کپشن", draft, "caption", { id: "capInput", placeholder: "توضیح کار...", lines: 3 })}
     <div class="field"><span class="field-label">نحوه نمایش</span>${radioField(draft, "visibility", CHOICES, "vis")}</div>

@@ -5,8 +5,11 @@ import type { Invoice, LedgerEntry, Payment, PaymentAllocation } from "../common
 import { AppDB } from "./db.ts";
 import { findInvoice } from "./invoices/invoice.ts";
 import { Accounting } from "./ledger/accounting.ts";
-import { resized, totalOf } from "./ledger/share-out.ts";
+import { debtOf } from "./ledger/debt.ts";
+import { totalOf } from "./ledger/share-out.ts";
 import { ofStanding } from "./ledger/shares.ts";
+import { reshared } from "./ledger/spread.ts";
+import { refKey } from "./ledger/values.ts";
 import { restoreCustomer } from "./trash/restore.ts";
 
 /**
@@ -66,6 +69,7 @@ export interface Receipt {
   ledgerNote?: string;
   proofImage?: string | null;
   allocations: PaymentAllocation[];
+  forDocument?: true;
 }
 
 /**
@@ -173,36 +177,42 @@ function tipIn(payment: Payment, amount: number): Pick<Payment, "tipAmount" | "m
   return { tipAmount: left, madeUp: isWhole ? undefined : { paid: was.paid, tip: was.tip, amount, left } };
 }
 
-/** Changes a receipt. Its shares grow or shrink with what its tip leaves. */
-export function editPayment(id: string, change: PaymentChange): Payment | null {
+type Document = Pick<PaymentAllocation, "type" | "refId">;
+
+/** Changes a receipt; from the side of a document, what it pays on others stays. */
+export function editPayment(id: string, change: PaymentChange, on?: Document): Payment | null {
   const old = findPayment(id);
   if (!old || !(change.amount > 0)) return null;
   return AppDB.atomically(() => {
     const payment: Payment = { ...old, ...change, ...tipIn(old, change.amount) };
     const amount = payment.amount - tipAmountOf(payment);
     const before = old.amount - tipAmountOf(old);
+    if (!Accounting.moveReceiptDate(old, old.date, payment.date)) return null;
     if (!Accounting.resizeTips(old, tipAmountOf(payment))) return null;
-    const was = rowOf(old)?.paidWith;
-    const resize = (shares: PaymentAllocation[] = []) => {
-      if (before <= 0 || amount === before) return shares;
-      return was?.amount === amount ? ofStanding(was.allocations) : resized(shares, amount, before);
-    };
-    if (old.allocations) payment.allocations = resize(old.allocations).map(withRestForgiven);
-    const booked = !!old.customerId;
-    if (booked) payment.ledgerId = ledgerIdOf(old);
-    const stored = booked
-      ? changeRow(payment, amount, amount !== before, resize)
-      : markInvoices(old.allocations, -1) && markInvoices(payment.allocations, 1);
-    return stored && storeChanged(payment) ? payment : null;
+    const isOn = on && paidTogether(on);
+    const shares = old.allocations ?? [];
+    if (shares.length && amount !== before)
+      payment.allocations = reshared(shares, before - totalOf(shares), amount - before, isOn);
+    if (!old.customerId) {
+      const isMarked = markInvoices(old.allocations, -1) && markInvoices(payment.allocations, 1);
+      return isMarked && storeChanged(payment) ? payment : null;
+    }
+    payment.ledgerId = ledgerIdOf(old);
+    if (!changeRow(payment, amount, isOn)) return null;
+    const row = rowOf(payment);
+    if (row && amount !== before) Object.assign(payment, namedIn(row));
+    return storeChanged(payment) ? payment : null;
   });
 }
 
-function changeRow(
-  payment: Payment,
-  amount: number,
-  isResized: boolean,
-  resize: (shares?: PaymentAllocation[]) => PaymentAllocation[],
-): boolean {
+/** What a receipt says of the documents that its row pays. */
+const namedIn = ({ allocations, invoiceId, jobId }: LedgerEntry) => ({
+  allocations: allocations?.map((share) => ({ ...share })),
+  invoiceId,
+  jobId,
+});
+
+function changeRow(payment: Payment, amount: number, isOn?: (share: PaymentAllocation) => boolean): boolean {
   const { id, customerId, ledgerId, date, method, note } = payment;
   const row = rowOf(payment);
   if (!row) {
@@ -214,26 +224,22 @@ function changeRow(
     return !!booked && Accounting.releaseGoneDocuments(customerId);
   }
   const details = { date, method, note };
-  if (!isResized) return Accounting.editPaymentEntry(row.id, details);
+  if (amount === row.amount) return Accounting.editPaymentEntry(row.id, details);
   const free = Accounting.withFreed(row);
-  const allocations = resize(free.allocations).map(asOn(payment));
-  return Accounting.editPaymentEntry(row.id, { ...details, ...free, amount, allocations });
+  const now = { amount: row.amount, allocations: free.allocations };
+  // however often the sum is corrected, its last state alone counts
+  const was = (!isOn && row.paidWith) || now;
+  const shares = ofStanding(was.allocations);
+  const allocations = reshared(shares, was.amount - totalOf(shares), amount - was.amount, isOn);
+  const paidWith = isOn || amount === was.amount ? undefined : was;
+  return Accounting.editPaymentEntry(row.id, { ...details, ...free, amount, allocations, paidWith });
 }
 
-/** What was settled with a discount stays settled: the discount is whatever the payment leaves open. */
-function withRestForgiven(share: PaymentAllocation): PaymentAllocation {
-  const { settlement, remainBefore, amount } = share;
-  if (settlement !== "discount" || remainBefore === undefined) return share;
-  return { ...share, discountAmount: Math.max(0, remainBefore - amount) };
+/** The documents that are one debt with this one. */
+function paidTogether({ type, refId }: Document): (share: Document) => boolean {
+  const documents = debtOf(type, refId)?.documents;
+  return (share) => !!documents?.has(refKey(share.type, share.refId));
 }
-
-/** A ledger row may hold a job's discount apart from what paid the job: it is as large as on the receipt. */
-const asOn =
-  ({ allocations = [] }: Payment) =>
-  (share: PaymentAllocation): PaymentAllocation => {
-    const own = allocations.find(({ type, refId }) => type === share.type && refId === share.refId);
-    return share.settlement === "discount" && own ? { ...share, discountAmount: own.discountAmount } : share;
-  };
 
 type RowOwner = Pick<Payment, "id" | "customerId" | "ledgerId">;
 
@@ -251,15 +257,25 @@ export const isBooked = (payment: RowOwner): boolean => !!rowOf(payment);
  * it can be changed to.
  */
 export function partsOnJob(payment: RowOwner, jobId: string) {
+  const row = rowOf(payment);
+  const most = row ? Accounting.tipBehind(row) : Number.POSITIVE_INFINITY;
+  return { ...partsOf(payment, row && Accounting.sharesOnJob(row, jobId)), most };
+}
+
+/** The same of an invoice, which is one with its job where that carries it. */
+export function partsOnInvoice(payment: RowOwner, refId: string) {
+  const isOn = paidTogether({ type: "invoice", refId });
+  return partsOf(payment, rowOf(payment)?.allocations?.filter(isOn));
+}
+
+function partsOf(payment: RowOwner, shares: readonly PaymentAllocation[] = []) {
   const record = findPayment(payment.id);
   const tip = record ? tipAmountOf(record) : 0;
   const row = rowOf(payment);
-  const most = row ? Accounting.tipBehind(row) : Number.POSITIVE_INFINITY;
-  if (!row?.allocations?.length) return { onJob: row?.amount ?? 0, elsewhere: 0, tip, most };
-  const shares = Accounting.sharesOnJob(row, jobId);
+  if (!row?.allocations?.length) return { here: row?.amount ?? 0, elsewhere: 0, tip };
   // credit that the ledger itself placed somewhere is free to go
   const bound = row.allocations.filter((share) => !shares.includes(share) && !share.autoCredit);
-  return { onJob: totalOf(shares), elsewhere: totalOf(bound), tip, most };
+  return { here: totalOf(shares), elsewhere: totalOf(bound), tip };
 }
 
 /**
@@ -275,7 +291,9 @@ export function editPaymentOnJob(
     const record = findPayment(payment.id);
     const tip = record ? tipIn(record, change.amount) : {};
     const { tipAmount = 0 } = tip;
-    const row = Accounting.changePaymentOnJob(rowOf(payment)?.id, jobId, {
+    const booked = rowOf(payment);
+    if (booked && !Accounting.moveReceiptDate(payment, booked.date, change.date)) return false;
+    const row = Accounting.changePaymentOnJob(booked?.id, jobId, {
       ...change,
       note: ledgerNote ?? change.note,
       amount: change.amount - tipAmount,
@@ -283,15 +301,7 @@ export function editPaymentOnJob(
     if (!row) return false;
     if (!record) return true;
     if (!Accounting.resizeTips(record, tipAmount)) return false;
-    const allocations = row.allocations?.map((share) => ({ ...share }));
-    return storeChanged({
-      ...record,
-      ...change,
-      ...tip,
-      allocations,
-      invoiceId: row.invoiceId,
-      jobId: row.jobId,
-    });
+    return storeChanged({ ...record, ...change, ...tip, ...namedIn(row) });
   });
 }
 

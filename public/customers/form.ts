@@ -6,7 +6,7 @@ import { saveCustomers } from "../core/customers/save.ts";
 import { withoutSpaces } from "../core/customers/vcard.ts";
 import { type PersonPhotoLook, personPhotoField } from "../media/person-photo.ts";
 import { fitScale } from "../media/transform/placement.ts";
-import { cancelButton, formSheet } from "../ui/drawn-sheet.ts";
+import { addedMark, cancelButton, formSheet } from "../ui/drawn-sheet.ts";
 import { field, phonesField } from "../ui/fields.ts";
 
 /** The form for a new customer and for editing one. */
@@ -57,6 +57,7 @@ const sheet = formSheet("customerOverlay", () => ({
   title: edited ? "ویرایش مشتری" : "مشتری جدید",
   body: html`
     ${personPhotoField(draft, "photo", PHOTO, sheet.draw)}
+    ${addedMark(draft.photo && draft.photo !== edited?.image)}
     ${field("نام مشتری", draft, "name", { id: "customerName", placeholder: "نام مشتری *" })}
     ${field("نام مستعار", draft, "alias", {
       id: "customerAlias",

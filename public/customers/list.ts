@@ -133,8 +133,9 @@ function callCustomer({ phone }: Customer): void {
 }
 
 async function deleteCustomer(customer: Customer): Promise<void> {
-  if (!confirm("این مشتری به سطل زباله منتقل شود؟ (تا ۲۴ ساعت قابل بازیابی)")) return;
-  const { AppTrash } = await loadSheets();
+  const { AppTrash, customerDeletionQuestion } = await loadSheets();
+  const question = "این مشتری به سطل زباله منتقل شود؟ (تا ۲۴ ساعت قابل بازیابی)";
+  if (!confirm(customerDeletionQuestion(question, [customer.id]))) return;
   AppTrash.softDeleteCustomer(customer);
   loadCustomers();
 }
@@ -142,9 +143,10 @@ async function deleteCustomer(customer: Customer): Promise<void> {
 async function bulkDelete(): Promise<void> {
   if (!selected?.size) return;
   const question = `${selected.size} مشتری به سطل زباله منتقل شود؟ (تا ۲۴ ساعت قابل بازیابی)`;
-  if (!confirm(question)) return;
-  const { AppTrash } = await loadSheets();
   const chosen = [...selected].map(findCustomer).filter((customer) => !!customer);
+  const { AppTrash, customerDeletionQuestion } = await loadSheets();
+  const ids = chosen.map(({ id }) => id);
+  if (!confirm(customerDeletionQuestion(question, ids))) return;
   const deleted = AppTrash.deleting(() =>
     chosen.every((customer) => !!AppTrash.softDeleteCustomer(customer)),
   );

@@ -99,6 +99,6 @@ async function stopVoice(): Promise<MediaItem | null> {
   return readMediaFile(file, undefined, { maxAudioBytes: Number.POSITIVE_INFINITY });
 }
 
-const recordingBar = (stop: () => void) => html`<div class="recording-bar" role="status">
+const recordingBar = (stop: () => void) => html`<div class="recording-bar" role="status" data-added>
   <span>● در حال ضبط صدا…</span>
   <button type="button" @click=${stop}>توقف و ذخیره</button></div>`;

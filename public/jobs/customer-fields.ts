@@ -1,6 +1,7 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import type { Customer } from "../common/records.ts";
-import { findCustomerByPhone, suggestCustomers } from "../core/customers/customers.ts";
+import { findCustomer, findCustomerByPhone, suggestCustomers } from "../core/customers/customers.ts";
+import { whoIsMeant } from "../core/customers/meant.ts";
 import type { CustomerFields } from "../core/jobs/job-customer.ts";
 import { dot } from "../ui/dotted.ts";
 import { field, phoneField } from "../ui/fields.ts";
@@ -18,26 +19,30 @@ export function pickCustomer(fields: CustomerFields, state: CustomerFieldsState,
   fields.customerName = customer.name ?? "";
   fields.customerPhone = customer.phone ?? "";
   state.offered = [];
-  const phone = customer.phone ? html` — <bdi dir="ltr">${customer.phone}</bdi>` : nothing;
-  state.hint = html`انتخاب شد: <bdi>${written(customer.name)}</bdi>${phone}`;
+  state.hint = chosen(customer);
 }
 
-/** Another name drops the pick. `onFocus`: customers are offered as soon as the name field is entered. */
+function chosen({ name, phone }: Customer): TemplateResult {
+  const number = phone ? html` — <bdi dir="ltr">${phone}</bdi>` : nothing;
+  return html`انتخاب شد: <bdi>${written(name)}</bdi>${number}`;
+}
+
+/** `onFocus`: customers are offered as soon as the name field is entered. */
 export function customerFields(
   fields: CustomerFields,
   state: CustomerFieldsState,
   { onFocus = false } = {},
 ): TemplateResult {
   const offer = () => {
-    state.offered = fields.pickedId ? [] : suggestCustomers(fields.customerName);
+    const isPicked = findCustomer(fields.pickedId)?.name === fields.customerName;
+    state.offered = isPicked ? [] : suggestCustomers(fields.customerName);
   };
   const renamed = () => {
-    fields.pickedId = null;
-    state.hint = null;
+    state.hint = nameHint(fields) ?? phoneHint(fields);
     offer();
   };
   const phoneTyped = () => {
-    state.hint = phoneHint(fields);
+    state.hint = phoneHint(fields) ?? nameHint(fields);
   };
   return html`
     ${field("", fields, "customerName", { placeholder: "نام مشتری", changed: renamed, ...(onFocus && { entered: offer }) })}
@@ -53,6 +58,13 @@ export function customerFields(
     }
     ${phoneField("", fields, "customerPhone", { placeholder: "شماره تلفن", changed: phoneTyped })}
     ${state.hint ? html`<p class="hint">${state.hint}</p>` : nothing}`;
+}
+
+/** Another customer whom the fields name beyond doubt. */
+function nameHint({ customerName, customerPhone, pickedId }: CustomerFields): TemplateResult | null {
+  const [meant, ...others] = whoIsMeant(customerName, customerPhone, findCustomer(pickedId));
+  const isOther = !!meant?.customer && meant.customer.id !== pickedId;
+  return isOther && !others.length ? chosen(meant.customer!) : null;
 }
 
 function phoneHint({ customerPhone: phone, customerName }: CustomerFields): TemplateResult | null {

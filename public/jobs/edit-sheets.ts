@@ -2,7 +2,8 @@ import { html, type TemplateResult } from "lit-html";
 import { todayLocal } from "../common/jalali.ts";
 import { hasWebPosition, webPosition } from "../common/position.ts";
 import type { Job } from "../common/records.ts";
-import { type CustomerFields, giveJobCustomer } from "../core/jobs/job-customer.ts";
+import type { Meant } from "../core/customers/meant.ts";
+import { type CustomerFields, giveJobCustomer, whoIsMeantFor } from "../core/jobs/job-customer.ts";
 import {
   customerOf,
   isAppointment,
@@ -14,6 +15,7 @@ import {
 import { cancelButton, formSheet, listSheet } from "../ui/drawn-sheet.ts";
 import { dateField, field, tickField } from "../ui/fields.ts";
 import { customerFields, noSuggestions } from "./customer-fields.ts";
+import { settleCustomer } from "./customer-question.ts";
 import { positionText, savedIn, takePosition } from "./location.ts";
 import { changeProfileJob, profileJob } from "./screen-state.ts";
 
@@ -44,7 +46,7 @@ export function openJobEditCustomer(): void {
     title: job.title ?? "",
     customerName: (known ? known.name : job.guestName) ?? "",
     customerPhone: (known ? known.phone : job.guestPhone) ?? "",
-    pickedId: null,
+    pickedId: known?.id ?? null,
   };
   suggestions = noSuggestions();
   customerSheet.open();
@@ -55,9 +57,14 @@ function saveJobEditCustomer(): void {
     alert("نام یا تلفن را وارد کنید.");
     return;
   }
+  const job = profileJob();
+  if (job) settleCustomer(whoIsMeantFor(job, customer), customer.customerPhone, storeCustomer);
+}
+
+function storeCustomer(meant: Meant): void {
   const stored = changeProfileJob((job) => {
     job.title = customer.title.trim() || job.title || "کار";
-    giveJobCustomer(job, customer);
+    giveJobCustomer(job, meant);
   });
   if (stored) customerSheet.close();
 }

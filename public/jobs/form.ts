@@ -1,17 +1,17 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { todayLocal } from "../common/jalali.ts";
-import type { Customer } from "../common/records.ts";
 import { takeText } from "../common/texts.ts";
 import { findCustomer } from "../core/customers/customers.ts";
-import { emptyDraft, type JobDraft, phoneOwnerInTheWay, storeNewJob } from "../core/jobs/new-job.ts";
+import type { Meant } from "../core/customers/meant.ts";
+import { emptyDraft, type JobDraft, storeNewJob, whoIsMeantIn } from "../core/jobs/new-job.ts";
 import { OFFERED, type OfferedStatus, STATUSES } from "../core/jobs/record.ts";
 import { typedIn } from "../ui/dom.ts";
 import { cancelButton, formSheet, saveButton } from "../ui/drawn-sheet.ts";
-import { dateField, field, moneyField, radioField, tickField } from "../ui/fields.ts";
-import { written } from "../ui/written.ts";
+import { dateField, field, moneyField, tickField } from "../ui/fields.ts";
 import { attachmentFields, attachmentsPending, dropRecording } from "./attachments.ts";
 import { checklistEditor } from "./checklist.ts";
 import { customerFields, noSuggestions, pickCustomer } from "./customer-fields.ts";
+import { settleCustomer } from "./customer-question.ts";
 import { positionFields, savedIn } from "./location.ts";
 import { redraw } from "./screen-state.ts";
 
@@ -110,44 +110,13 @@ function saveJob(): void {
     alert("عنوان کار را وارد کنید");
     return;
   }
-  const owner = phoneOwnerInTheWay(draft);
-  if (owner) openPhoneConflict(owner);
-  else store();
+  settleCustomer(whoIsMeantIn(draft), draft.customerPhone, store);
 }
 
-function store(phoneOwner?: "rename" | "new"): void {
-  const job = storeNewJob(draft, phoneOwner);
+function store(meant: Meant): void {
+  const job = storeNewJob(draft, meant);
   if (!job) return;
   savedIn(job.id, draft);
   sheet.close();
   redraw.list();
-}
-
-const conflict = { owner: "", choice: "rename" as "rename" | "new" };
-
-const conflictSheet = formSheet("phoneConflictSheet", () => ({
-  title: "شماره تکراری",
-  body: html`<p>این شماره برای <b><bdi>${written(conflict.owner)}</bdi></b> ثبت شده است. کدام گزینه را میخواهید؟</p>
-    ${radioField(
-      conflict,
-      "choice",
-      {
-        rename: "نام مشتری را عوض کن (همین شماره، نام جدید)",
-        new: "مشتری جدید با این شماره ساخته شود",
-      },
-      "phoneConflict",
-    )}`,
-  actions: html`
-    <button class="btn-primary" type="button" @click=${confirmPhoneConflict}>تأیید</button>
-    ${cancelButton()}`,
-}));
-
-function openPhoneConflict(owner: Customer): void {
-  Object.assign(conflict, { owner: owner.name || "مشتری", choice: "rename" });
-  conflictSheet.open();
-}
-
-function confirmPhoneConflict(): void {
-  conflictSheet.close();
-  store(conflict.choice);
 }

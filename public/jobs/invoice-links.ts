@@ -14,7 +14,7 @@ import { askJobAmount, jobAmountQuestion, unlinkQuestion } from "../sheets/job-a
 import { newInvoice, viewInvoice } from "../shell/links.ts";
 import { byId } from "../ui/dom.ts";
 import { dotted } from "../ui/dotted.ts";
-import { cancelButton, listSheet } from "../ui/drawn-sheet.ts";
+import { closeButton, listSheet } from "../ui/drawn-sheet.ts";
 import { portionedList } from "../ui/portions.ts";
 import type { MenuEntry } from "../ui/record-menu.ts";
 import { written } from "../ui/written.ts";
@@ -70,7 +70,7 @@ function unlinkInvoiceFromThisJob(invoice: Invoice): void {
 const picker = listSheet("invoicePicker", () => ({
   title: "انتخاب فاکتور",
   body: html`<div id="invoicesToLink"></div>`,
-  actions: cancelButton("بستن"),
+  actions: closeButton(),
 }));
 
 function openInvoicePicker(job: Job): void {

@@ -7,7 +7,7 @@ import { formatMoney, isAppointment } from "../core/jobs/record.ts";
 import { isBooked, methodLabel, partsOnJob, paymentsOfJob, removePayment } from "../core/receipts.ts";
 import { openDocumentPayment } from "../sheets/payment.ts";
 import { dot, dotted } from "../ui/dotted.ts";
-import { cancelButton, listSheet } from "../ui/drawn-sheet.ts";
+import { closeButton, listSheet } from "../ui/drawn-sheet.ts";
 import { keepMoneyAction, profileJob, redraw } from "./screen-state.ts";
 
 /** The payments of the profile's job: their list, and the form that takes or changes one. */
@@ -22,7 +22,7 @@ const list = listSheet("jobPaymentsSheet", () => {
       : html`<p class="empty">هنوز پرداختی ثبت نشده.</p>`,
     actions: html`
       <button class="btn-primary" type="button" @click=${() => leaveListFor()}>+ ثبت پرداخت جدید</button>
-      ${cancelButton("بستن")}`,
+      ${closeButton()}`,
   };
 });
 
@@ -35,12 +35,12 @@ function leaveListFor(payment?: Payment): void {
 
 function paymentRow(payment: Payment, jobId: string): TemplateResult {
   const amount = payment.amount;
-  const { onJob } = partsOnJob(payment, jobId);
+  const { here } = partsOnJob(payment, jobId);
   const facts = [
     formatJalali(payment.date),
     payment.method && methodLabel(payment.method),
     payment.note,
-    onJob < amount && `سهم این کار ${formatMoney(onJob)}`,
+    here < amount && `سهم این کار ${formatMoney(here)}`,
   ];
   return html`<div class="card">
     <b class="amount paid">${formatMoney(amount)}</b>

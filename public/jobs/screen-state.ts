@@ -1,6 +1,7 @@
 import type { Job } from "../common/records.ts";
 import { changeJob } from "../core/jobs/change.ts";
 import { findJob } from "../core/jobs/record.ts";
+import { tellingMoneyLeft } from "../sheets/money-left.ts";
 
 /** What the parts of the jobs screen share: the job open in the profile, and how to draw the screen anew. */
 
@@ -50,9 +51,12 @@ export function changeShownJob(id: string | null, change: (job: Job) => void): b
 
 /** Changes the job of the profile and shows it. False when it could not be stored. */
 export function changeProfileJob(change: (job: Job) => void): boolean {
-  const changed = changeShownJob(profileId, change);
-  redraw.profile();
-  return changed;
+  const save = () => {
+    const changed = changeShownJob(profileId, change);
+    redraw.profile();
+    return changed;
+  };
+  return tellingMoneyLeft("job", profileId ?? "", save);
 }
 
 /**

@@ -5,10 +5,11 @@ import { formatIsoFa, todayLocal } from "../common/jalali.ts";
 import { newestFirst } from "../common/order.ts";
 import type { Job, WorkDay, WorkDayAssignment, Worker } from "../common/records.ts";
 import {
+  type DayEntry,
+  daysMetBy,
+  daysOnJob,
   ensureWorkDays,
-  isOwn,
   logDay,
-  loggedDayOf,
   removeDay,
   workersLosing,
 } from "../core/jobs/day-log.ts";
@@ -18,7 +19,7 @@ import { fixedPayOf } from "../core/jobs/workers-pay.ts";
 import { assignmentOf, byTheHour, type WorkerRow, WorklogForm } from "../core/jobs/worklog-rows.ts";
 import { DAY_END, DAY_START, hoursBetween } from "../core/workers/attendance.ts";
 import { loadWorkersList, workerNamer } from "../core/workers/store.ts";
-import { confirmSecondDays } from "../sheets/second-day.ts";
+import { settleSameHours } from "../sheets/same-hours.ts";
 import { byId, typedIn } from "../ui/dom.ts";
 import { dot } from "../ui/dotted.ts";
 import { type DateSelects, dateField, field } from "../ui/fields.ts";
@@ -124,14 +125,23 @@ function timeLine(row: WorkerRow): TemplateResult {
     <b>${hoursBetween(row.from || DAY_START, row.to || DAY_END)}س</b></div>`;
 }
 
-/** Who is logged; a presence that a worker's own profile holds is left to that, unless the user has set it here. */
-function readWorklogAssignments(job: Job, held?: WorkDay): WorkDayAssignment[] {
-  const own = normalizeDayAssignments(held).filter(isOwn);
-  const isLeft = (worker: Worker) =>
-    !form.row(worker).touched && own.some(({ workerId }) => workerId === worker.id);
-  return loadWorkersList()
-    .filter((worker) => form.row(worker).ticked && !isLeft(worker))
-    .map((worker) => assignmentOf(worker, form.row(worker), fixedPayOf(job, worker.id) > 0, form.date));
+/** Who is logged. Those who are there already, and whom the user has not set anew, stay as they are. */
+function readWorklogAssignments(job: Job): { assignments: WorkDayAssignment[]; kept: string[] } {
+  const { date } = form;
+  const ticked = loadWorkersList().filter((worker) => form.row(worker).ticked);
+  const isKept = (worker: Worker) => {
+    const { touched, wantFixed } = form.row(worker);
+    return !touched && !wantFixed && daysOnJob(worker.id, job, date).length > 0;
+  };
+  const logged = ticked.filter((worker) => !isKept(worker));
+  return {
+    assignments: logged.map((worker) => {
+      const row = form.row(worker);
+      const there = row.touched ? undefined : daysOnJob(worker.id, job, date)[0]?.id;
+      return { ...assignmentOf(worker, row, fixedPayOf(job, worker.id) > 0, date), attendanceId: there };
+    }),
+    kept: ticked.filter(isKept).map(({ id }) => id),
+  };
 }
 
 // days
@@ -139,17 +149,19 @@ function readWorklogAssignments(job: Job, held?: WorkDay): WorkDayAssignment[] {
 function addWorkLogDay(): void {
   const job = profileJob();
   if (!job) return;
-  const held = ensureWorkDays(job).find(({ date }) => date === form.date);
-  const assignments = readWorklogAssignments(job, held);
-  const nobody = !loadWorkersList().some((worker) => form.row(worker).ticked);
-  if (nobody && !confirm("نیرویی انتخاب نشده. فقط روز بدون نیرو ثبت شود؟")) return;
+  const { assignments, kept } = readWorklogAssignments(job);
+  if (!assignments.length && !kept.length && !confirm("نیرویی انتخاب نشده. فقط روز بدون نیرو ثبت شود؟"))
+    return;
   const workers = new Map(loadWorkersList().map((worker) => [worker.id, worker]));
-  const entered = assignments.map((one) => ({
-    worker: workers.get(one.workerId)!,
-    ...loggedDayOf(job, form.date, one),
-  }));
-  if (!confirmSecondDays(entered)) return;
-  const entry = { date: form.date, assignments, note: form.note.trim() };
+  const met = assignments.map((one) => {
+    const worker = workers.get(one.workerId)!;
+    return { worker, days: daysMetBy(job, worker, form.date, one).others };
+  });
+  const entry = { date: form.date, assignments, kept, note: form.note.trim() };
+  settleSameHours(met, (replaces) => storeWorkLogDay(job, { ...entry, replaces }));
+}
+
+function storeWorkLogDay(job: Job, entry: DayEntry): void {
   if (!changeProfileJob((changed) => logDay(changed, entry))) return;
   // the log shows on a job in progress only, so cancelling must not put the status back
   if (job.status === "inprogress") keepWorkAction("status");

@@ -3,6 +3,7 @@ import { keyed } from "lit-html/directives/keyed.js";
 import { ref } from "lit-html/directives/ref.js";
 import { unsafeHTML } from "lit-html/directives/unsafe-html.js";
 import type { Gathered, MediaItem } from "../common/records.ts";
+import { addedMark } from "../ui/drawn-sheet.ts";
 import { orBack } from "../ui/sheets.ts";
 import { written } from "../ui/written.ts";
 import { hydrateMediaThumbs, mediaThumbHtml, openMediaList, openMediaViewer } from "./media-viewer.ts";
@@ -69,13 +70,19 @@ export function withoutItem(items: readonly MediaItem[], item: MediaItem): Media
 /** Takes one in; null when there is none to add. */
 export type Take = () => Promise<MediaItem | null>;
 
+/** Which form has taken in an attachment that no record holds yet. */
+const addedTo = new WeakMap<MediaItem, Gathered>();
+
 /** Counts one more as on its way until it is there, or back ends it: the form's `saveButton` waits for it. */
 export async function gather(gathered: Gathered, take: Take, redraw: () => void): Promise<void> {
   gathered.pending++;
   redraw();
   try {
     const item = await orBack(take);
-    if (item) gathered.media.push(item);
+    if (item) {
+      gathered.media.push(item);
+      addedTo.set(item, gathered);
+    }
   } finally {
     gathered.pending--;
     redraw();
@@ -102,6 +109,7 @@ export function attachmentsField(
       )}
     </div>
     ${gathered.pending ? html`<p class="muted" role="status">در حال افزودن…</p>` : nothing}
+    ${addedMark(media.some((item) => addedTo.get(item) === gathered))}
     <div ${ref((rows) => rows && drawAttachments(rows as HTMLElement, media, { ...choice, remove }))}></div>`;
 }
 

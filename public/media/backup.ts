@@ -5,7 +5,7 @@ import { messageOf } from "../common/errors.ts";
 import { phonePlugins } from "../common/phone.ts";
 import { publish } from "../common/publish.ts";
 import { AppDB } from "../core/db.ts";
-import { cancelButton, formSheet, listSheet, saveButton } from "../ui/drawn-sheet.ts";
+import { cancelButton, closeButton, formSheet, listSheet, saveButton } from "../ui/drawn-sheet.ts";
 import { field } from "../ui/fields.ts";
 import { closeSheet } from "../ui/sheets.ts";
 import { backupFileName, buildPayload, checkBackup, restoreBackup } from "./full-backup.ts";
@@ -53,7 +53,7 @@ function exportFull(): void {
         ${button("💾 ذخیره در پوشه پلمارو", () => save(file, say), "btn-primary")}
         ${button("📤 اشتراکگذاری", () => void share(file, say))}
         ${button("کپی متن پشتیبان", () => void copy(file, say))}
-        ${cancelButton("بستن")}
+        ${closeButton()}
         <output class="note-line ${told.good ? "" : "warn"}">${told.text}</output>
       </div>`,
   }));
@@ -125,7 +125,7 @@ const importPanel = listSheet(PANEL, () => ({
     <div class="stack">
       ${button("انتخاب فایل پشتیبان", () => filePicker().click(), "btn-primary")}
       ${button("چسباندن متن پشتیبان", openPastePanel)}
-      ${cancelButton("بستن")}
+      ${closeButton()}
     </div>`,
 }));
 

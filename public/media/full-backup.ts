@@ -1,4 +1,6 @@
 import { AppDB } from "../core/db.ts";
+import { joinFile } from "../core/online/backup.ts";
+import { filledPhone, noteRestoredFile, RESTORED } from "../core/online/older-file.ts";
 import { EXCHANGED, noteRestored } from "../core/social/team-state.ts";
 import { replaceStore, storedTexts } from "../core/whole-store.ts";
 
@@ -28,11 +30,15 @@ const SESSION_KEYS = ["pelmaro_session", "authSession", "userSession", "adminSes
 const HISTORY_KEY = "bn_depth";
 /** What was last exchanged with the online service. */
 const EXCHANGED_KEY = "pelmaro_online_exchange";
+/** What the phone remembers of its history and of a file, which is nobody's record. */
+const UNSAVED_KEYS = [HISTORY_KEY, RESTORED];
 /** Where the session is sent to: the online service and the chat relay. */
 const SERVER_KEYS = ["pelmaro_api_config", "chatWsUrl"];
 
 export function buildPayload(): FullBackup {
-  const texts = [...storedTexts()].filter(([key]) => key !== HISTORY_KEY && !SESSION_KEYS.includes(key));
+  const texts = [...storedTexts()].filter(
+    ([key]) => !UNSAVED_KEYS.includes(key) && !SESSION_KEYS.includes(key),
+  );
   return {
     app: "pelmaro",
     type: "full-backup",
@@ -82,11 +88,15 @@ export function restoreBackup({ texts }: CheckedBackup, lessened = new Set<strin
   // a session is only ever sent to the server that it came from
   if (SESSION_KEYS.some((key) => localStorage.getItem(key))) own.push(...SERVER_KEYS);
   const wanted = new Map([...texts].filter(([key]) => !own.includes(key)));
-  // a phone that exchanges already wants these records back, also those that it has deleted since; on a new phone the
-  // file is the older state that the service brings up to date
-  if (localStorage.getItem(EXCHANGED_KEY)) wanted.delete(EXCHANGED_KEY);
+  // a phone in use wants these records back, also those that it has deleted since; on a new phone the file is the older
+  // state that the service brings up to date
+  const filled = filledPhone(texts);
+  const isInUse = !!localStorage.getItem(EXCHANGED_KEY) && !filled;
+  if (isInUse) wanted.delete(EXCHANGED_KEY);
   const workshop = AppDB.get(EXCHANGED);
   replaceStore(wanted, (key) => key === HISTORY_KEY || own.includes(key), lessened);
-  noteRestored(workshop);
+  if (!isInUse) noteRestoredFile();
+  if (filled) joinFile(filled);
+  else noteRestored(workshop);
   return wanted.size;
 }

@@ -1,4 +1,6 @@
+import { isRealCustomer } from "../common/ids.ts";
 import { todayUtc } from "../common/jalali.ts";
+import { toman } from "../common/money.ts";
 import type { Invoice } from "../common/records.ts";
 import { findInvoice } from "../core/invoices/invoice.ts";
 import { shareOf } from "../core/ledger/share-out.ts";
@@ -40,9 +42,13 @@ export function payInvoice(invoice: Invoice, place: InvoicePayment): void {
       }
       const share = shareOf("invoice", invoice.id, remain, entry.amount, entry.rest);
       const { date, method } = entry;
+      const payer = payerOf(invoice, customerId);
+      // without a customer there is no account for what is beyond the invoice
+      const amount = isRealCustomer(payer) ? entry.amount : share.amount;
       const receipt = {
-        customerId: payerOf(invoice, customerId),
-        amount: share.amount,
+        customerId: payer,
+        amount,
+        forDocument: true as const,
         date,
         method,
         note: entry.note || usualNote,
@@ -50,7 +56,13 @@ export function payInvoice(invoice: Invoice, place: InvoicePayment): void {
       };
       if (!savePayment(receipt, idPrefix)) return null;
       stored(entry);
-      return said[share.settlement ?? "full"];
+      const beyond =
+        amount > share.amount
+          ? "\nمازاد بهعنوان بستانکاری لحاظ شد."
+          : entry.amount > amount
+            ? `\nفاکتور مشتری ندارد؛ فقط باقیمانده آن (${toman(amount)}) ثبت شد.`
+            : "";
+      return said[share.settlement ?? "full"] + beyond;
     },
   });
 }

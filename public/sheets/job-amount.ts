@@ -74,6 +74,13 @@ export function deletionQuestion(question: string, invoice?: Invoice | null): st
 export const jobDeletionQuestion = (question: string, job: Job | null): string =>
   withMoney(question, "job", job);
 
+/** Before customers are deleted with all that was received of them. */
+export function customerDeletionQuestion(question: string, ids: readonly string[]): string {
+  const money = ids.reduce((sum, id) => sum + Accounting.moneyOfCustomer(id), 0);
+  const whose = ids.length > 1 ? "این مشتریها هم با آنها" : "این مشتری هم با او";
+  return money ? `${question}\n\n${toman(money)} دریافتی ${whose} از حسابها و گزارشها حذف میشود.` : question;
+}
+
 function withMoney(question: string, type: DocumentType, document?: Invoice | Job | null): string {
   const money = document ? Accounting.moneyGoingWith(type, document) : 0;
   const name = type === "invoice" ? "فاکتور" : "کار";

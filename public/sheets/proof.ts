@@ -6,6 +6,7 @@ import { pictureSource } from "../media/elsewhere.ts";
 import { cropPhoto } from "../media/framing.ts";
 import { keepPicture } from "../media/keep-picture.ts";
 import { PelmaroMedia } from "../media/media-store.ts";
+import { addedMark } from "../ui/drawn-sheet.ts";
 
 /** The picture that proves a payment: the photographed slip of a deposit. */
 
@@ -48,6 +49,9 @@ export interface ProofState {
   pending: number;
 }
 
+/** The proofs that no payment holds yet. */
+const taken = new WeakMap<ProofState, string>();
+
 /** The form field that takes a proof: a place to tap, and the picture once there is one. */
 export function proofField(label: string, state: ProofState, draw: () => void) {
   const pick = async ({ target }: Event) => {
@@ -57,7 +61,8 @@ export function proofField(label: string, state: ProofState, draw: () => void) {
     if (!file) return;
     state.pending++;
     try {
-      state.proofImage = (await takeProof(file)) ?? state.proofImage;
+      const proof = await takeProof(file);
+      if (proof) taken.set(state, (state.proofImage = proof));
     } finally {
       state.pending--;
       draw();
@@ -72,5 +77,6 @@ export function proofField(label: string, state: ProofState, draw: () => void) {
         <input type="file" accept=${PICTURE_FILES} hidden @change=${pick}>
       </label>
       ${proofImage ? proofPicture(proofImage) : ""}
+      ${addedMark(proofImage && taken.get(state) === proofImage)}
     </div>`;
 }

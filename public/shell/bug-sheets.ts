@@ -1,7 +1,7 @@
 import { html } from "lit-html";
 import { type BugNote, loadNotes, removeNote, setNoteDone } from "../core/reports/bug-notes.ts";
 import { dot } from "../ui/dotted.ts";
-import { cancelButton, formSheet, listSheet, saveButton } from "../ui/drawn-sheet.ts";
+import { closeButton, formSheet, listSheet, saveButton } from "../ui/drawn-sheet.ts";
 import { field } from "../ui/fields.ts";
 import { addBugNote, pageLabel } from "./bug-report.ts";
 
@@ -19,7 +19,7 @@ const form = formSheet("bugReportOverlay", () => ({
       lines: 5,
     })}
     <p class="muted">صفحه فعلی: <span id="bugReportPage">${pageLabel()}</span></p>`,
-  actions: [saveButton("ارسال گزارش", submitForm), cancelButton("بستن")],
+  actions: [saveButton("ارسال گزارش", submitForm), closeButton()],
 }));
 
 function openForm(): void {
@@ -54,7 +54,7 @@ const detail = listSheet("bugDetailOverlay", () => {
     actions: html`
       <button id="bugDetailDoneBtn" class="btn-primary" type="button" @click=${act(() => setNoteDone(shown.id, true))}>انجام شد</button>
       <button id="bugDetailDelBtn" class="btn-danger" type="button" @click=${remove}>حذف</button>
-      ${cancelButton("بستن")}`,
+      ${closeButton()}`,
   };
 });
 

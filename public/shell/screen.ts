@@ -74,9 +74,9 @@ function tidyTrash(): void {
 /** Fetched once the screen stands: no page waits for a server. */
 function startOnline(): void {
   setTimeout(async () => {
-    const { exchangeAsGuest, PelmaroOnline, sendOwn, sendWithExchange } = await loadLater();
+    const { exchangeWorkshop, PelmaroOnline, sendOwn, sendWithExchange } = await loadLater();
     sendWithExchange(sendOwn);
-    sendWithExchange(exchangeAsGuest);
+    sendWithExchange(exchangeWorkshop);
     PelmaroOnline.start();
   }, 500);
 }

@@ -1,4 +1,4 @@
-import { dropOlderCopies, isWhole, keepCopy } from "./update/offline-copy.ts";
+import { dropOlderCopies, isWhole, keepCopy, outdate } from "./update/offline-copy.ts";
 import { ACTIVATE_UPDATE, cacheNameOf, isOfflineCopy, isOlderCopy } from "./update/versions.ts";
 
 /**
@@ -39,7 +39,8 @@ const ownCopy = cacheNameOf(location.href);
 let current = ownCopy;
 
 worker.addEventListener("install", (event) => {
-  event.waitUntil(fill());
+  // each build has a worker of its own, also where the version stays
+  event.waitUntil(outdate(ownCopy).then(fill));
 });
 
 worker.addEventListener("activate", (event) => {
@@ -81,6 +82,7 @@ let completing: Promise<void> | undefined;
 /** After an installation that the network cut short, each opened page tries again. */
 function completeCopy(): Promise<void> {
   completing ??= (async () => {
+    if (worker.registration.installing) return;
     for (const name of await caches.keys()) {
       if (!isOlderCopy(name, version) && (await isWhole(name))) return;
     }

@@ -216,7 +216,14 @@ startScreen(() => {
   startInbox();
   ChatWS.autoStart();
   void sendWaiting();
-  window.addEventListener("online", sendWaiting);
+  window.addEventListener("online", () => {
+    // a connection from before is dead, and may not know it for long
+    if (ChatWS.isOnline()) {
+      ChatWS.disconnect();
+      ChatWS.connect();
+    }
+    void sendWaiting();
+  });
   // the backup holds the conversations too
   import("../core/online/online.ts").then(({ PelmaroOnline }) => PelmaroOnline.start(), reportError);
 });

@@ -4,7 +4,7 @@ import { reportUser, type UserReport } from "../core/social/reports.ts";
 import { chooseFile, PICTURE_FILES } from "../media/choose-file.ts";
 import { compressImageToLimit } from "../media/img-utils.ts";
 import { refusePicture } from "../media/picture.ts";
-import { cancelButton, formSheet } from "../ui/drawn-sheet.ts";
+import { addedMark, cancelButton, formSheet } from "../ui/drawn-sheet.ts";
 import { field } from "../ui/fields.ts";
 
 /** The form in which the user reports somebody, with a picture if he has one. */
@@ -26,7 +26,8 @@ export function reportForm(words: ReportWords, reported: (report: UserReport) =>
       ${words.line ? html`<p class="muted">${words.line}</p>` : ""}
       ${field("", report, "text", { placeholder: words.placeholder, lines: 4 })}
       <button class="btn-neutral wide" type="button" @click=${pickProof}>${report.proof ? "تغییر عکس مدرک" : "📎 افزودن عکس مدرک"}</button>
-      ${report.proof ? html`<img class="proof-picture" src=${pictureAddress(report.proof)} alt="مدرک">` : ""}`,
+      ${report.proof ? html`<img class="proof-picture" src=${pictureAddress(report.proof)} alt="مدرک">` : ""}
+      ${addedMark(report.proof)}`,
     actions: html`<button class="btn-primary" type="button" @click=${send}>ارسال</button>${cancelButton()}`,
   }));
 

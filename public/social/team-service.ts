@@ -167,13 +167,12 @@ export const PelmaroTeam = {
   /** The first upload sends every record of the phone, a later one what was changed since. */
   async seedFromLocal(): Promise<{ ok: true; count: number }> {
     const teamId = activeId();
-    // a member who gives his own books to the workshop has them in his backup all the same
-    const isFirst = !hasExchanged(teamId);
-    if (isFirst) await ownBooksBack(teamId);
-    const isGuest = isFirst && !(await isManager(teamId));
-    const { sent } = await alone(async () =>
-      exchange(teamId, serverOf(teamId), isGuest ? await putAside() : undefined),
-    );
+    if (!hasExchanged(teamId)) {
+      if (!(await isManager(teamId)))
+        throw new Error("فقط مدیر کارگاه میتواند دادهٔ خودش را به کارگاه بفرستد");
+      await ownBooksBack(teamId);
+    }
+    const { sent } = await alone(() => exchange(teamId, serverOf(teamId)));
     return { ok: true, count: sent };
   },
 

@@ -94,11 +94,15 @@ const teamCard = ({ name, role, memberCount = 0, inviteCode }: Team) => html`<se
     <button class="btn-neutral" type="button" @click=${renewCode}>کد جدید</button>
     <button class="btn-primary" type="button" @click=${pullNow}>بروزرسانی الان</button>
   </div>
-  <button class="btn-accent wide" type="button" @click=${upload}>ارسال دادهٔ محلی من به کارگاه (اولین بار)</button>
+  ${role === "manager" ? uploadButton() : nothing}
   <div class="buttons"><button class="btn-neutral" type="button" @click=${showList}>لیست کارگاههای من</button></div>
   ${guest() ? leaveButton() : nothing}
   ${state.list ? html`<textarea id="teamList" readonly aria-label="لیست کارگاههای من" .value=${state.list}></textarea>` : nothing}
 </section>`;
+
+/** Nobody else's own customers and money belong there. */
+const uploadButton = () =>
+  html`<button class="btn-accent wide" type="button" @click=${upload}>ارسال دادهٔ محلی من به کارگاه (اولین بار)</button>`;
 
 const leaveButton = () => html`<hr>
   <p class="muted">دادهٔ خودت در پشتیبانت مانده است و با بیرون آمدن به این گوشی برمیگردد.</p>

@@ -76,12 +76,20 @@ const sheetOf = ({ currentTarget }: Event) =>
 export const cancelButton = (label = "انصراف"): TemplateResult =>
   html`<button class="btn-neutral" type="button" @click=${(event: Event) => closeSheet(sheetOf(event))}>${label}</button>`;
 
+/** Stands in a form for a photo, a file or a recording that was added to it: that counts as typed. */
+export const addedMark = (added: unknown): TemplateResult | typeof nothing =>
+  added ? html`<i data-added hidden></i>` : nothing;
+
 const leaving =
   (leave: (sheet: HTMLElement) => void) =>
   (event: Event): void => {
     const sheet = sheetOf(event);
     if (mayClose(sheet)) leave(sheet);
   };
+
+/** Closes the sheet that it stands in; unlike a cancel it asks before what was typed is dropped. */
+export const closeButton = (): TemplateResult =>
+  html`<button class="btn-neutral" type="button" @click=${leaving(closeSheet)}>بستن</button>`;
 
 const openDraws = new Set<() => void>();
 

@@ -3,15 +3,13 @@ import { live } from "lit-html/directives/live.js";
 import { ref } from "lit-html/directives/ref.js";
 import { isoToJalaliParts, JALALI_MONTHS, jalaliMonthDays, jalaliPartsToIso } from "../common/jalali.ts";
 import {
-  formatNumber,
   groupExact,
+  groupPrice,
   latinDigits,
   latinNumber,
-  parseNumber,
   readCount,
-  readNumber,
+  readMoney,
   shownAmount,
-  wholeDigits,
 } from "../common/money.ts";
 import { rewriteTyped, typedIn } from "./dom.ts";
 
@@ -138,12 +136,12 @@ export function moneyField<S extends object>(
   key: KeyOf<S, number>,
   look: FieldLook & { exact?: boolean } = {},
 ): TemplateResult {
-  const group = look.exact ? groupExact : (text: string) => formatNumber(wholeDigits(latinDigits(text)));
   return numeric(label, state, key, look, {
     keyboard: look.exact ? "decimal" : "numeric",
-    read: look.exact ? readNumber : parseNumber,
-    show: look.exact ? (value) => groupExact(String(value)) : shownAmount,
-    group,
+    read: look.exact ? readMoney : (typed) => Math.trunc(readMoney(typed)),
+    show: look.exact ? groupPrice : shownAmount,
+    // a point that vanished would leave its digits behind, as thousands
+    group: groupExact,
   });
 }
 

@@ -73,12 +73,16 @@ export const markTyped = ({ target }: Event): void => {
 
 /** What the form holds is stored. */
 export function forgetTyped(form: HTMLElement): void {
-  for (const field of form.querySelectorAll<HTMLElement>("[data-typed]")) delete field.dataset.typed;
+  for (const { dataset } of form.querySelectorAll<HTMLElement>("[data-typed], [data-added]")) {
+    delete dataset.typed;
+    delete dataset.added;
+  }
 }
 
-/** Whether a form still shows a text that was typed into it since it opened. */
-const holdsTyped = (sheet: HTMLElement): boolean =>
-  [...sheet.querySelectorAll<HTMLInputElement>("[data-typed]")].some(({ value }) => value.trim());
+/** Whether a form still shows a text that was typed into it since it opened, or holds what `addedMark` tells of. */
+const holdsTyped = (form: HTMLElement): boolean =>
+  !!form.querySelector("[data-added]") ||
+  [...form.querySelectorAll<HTMLInputElement>("[data-typed]")].some(({ value }) => value.trim());
 
 /** Asks before what was typed into the form is dropped: its sign for closing and the back button are easily hit. */
 export const mayClose = (form: HTMLElement): boolean =>

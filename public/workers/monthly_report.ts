@@ -2,6 +2,7 @@ import { html, render } from "lit-html";
 import { formatIsoFa } from "../common/jalali.ts";
 import { faDigits, toman } from "../common/money.ts";
 import { type FinancialReport, repairAccounts } from "../core/report/report.ts";
+import { gatherOldPayments } from "../core/workers/payments.ts";
 import "../shell/app-mode.ts";
 import { BackNav } from "../shell/back-nav.ts";
 import { startScreen } from "../shell/screen.ts";
@@ -18,6 +19,7 @@ import { TABS } from "./report/tabs.ts";
 let tab = "summary";
 
 startScreen(() => {
+  gatherOldPayments();
   const buttons = {
     backButton: () => BackNav.goBack(),
     rebuildFinance: rebuildFinanceNow,

@@ -9,6 +9,7 @@ import {
   isOtherPay,
   lastChangeOf,
   type PaidFrom,
+  withFirstPay,
   withPay,
   workedDaysOf,
 } from "../core/workers/pay-history.ts";
@@ -20,7 +21,7 @@ import { type PersonPhotoLook, personPhotoField } from "../media/person-photo.ts
 import { coverScale } from "../media/transform/placement.ts";
 import { sinceWhenSheet } from "../sheets/since-when.ts";
 import { pageAddress } from "../shell/links.ts";
-import { cancelButton, formSheet } from "../ui/drawn-sheet.ts";
+import { addedMark, cancelButton, formSheet } from "../ui/drawn-sheet.ts";
 import { field, moneyField, phonesField, selectField } from "../ui/fields.ts";
 import { written } from "../ui/written.ts";
 
@@ -97,6 +98,7 @@ const sheet = formSheet("workerForm", () => {
 
 const person = () => html`
   ${personPhotoField(draft, "photo", photoLook(), sheet.draw)}
+  ${addedMark(draft.photo && draft.photo !== edited?.photo)}
   ${field("نام", draft, "name", { placeholder: "نام و نام خانوادگی *" })}
   ${phonesField("شماره تماس", draft.phones, "09...")}
   ${field("سمت", draft, "role", { placeholder: "سمت / تخصص (مثلاً سیمکش)" })}`;
@@ -114,8 +116,8 @@ function saveWorker(): void {
     return;
   }
   const stored = storedWorker();
-  const isAsked = stored && isOtherPay(stored, payDraft()) && workedDaysOf(stored).days.length > 0;
-  if (isAsked) paidFromSheet.open();
+  const isOther = stored && isOtherPay(stored, payDraft()) && !withFirstPay(stored, payDraft());
+  if (isOther && workedDaysOf(stored).days.length) paidFromSheet.open();
   else store("lastChange");
 }
 
@@ -160,7 +162,7 @@ function store(from: PaidFrom): void {
   };
   const isOther = stored && isOtherPay(stored, payDraft());
   const worker = isOther
-    ? withPay(fields, payDraft(), from)
+    ? (withFirstPay(fields, payDraft()) ?? withPay(fields, payDraft(), from))
     : { ...fields, ...payDraft(), ...(!stored && { workSettings: workSettings() }) };
   const changed = stored ? workers.map((one) => (one === stored ? worker : one)) : [...workers, worker];
   const isStored = AppDB.atomically(

@@ -7,7 +7,7 @@ import { join } from "node:path";
 import { after, before, test } from "node:test";
 import type { Page } from "playwright-core";
 import { type Relay, startRelay } from "../../server/relay/relay.ts";
-import { NOW, type OpenChoice, open, useBrowser } from "../browser.ts";
+import { NOW, type OpenChoice, open, until, useBrowser } from "../browser.ts";
 import { load } from "../media/modules.ts";
 import { KEY, tokenOf } from "./relay-people.ts";
 
@@ -211,6 +211,29 @@ test("a blocked person's link opens nothing; the test contact greets and answers
   await seesText(page, "سلام، خوش اومدی 👋");
   await page.getByLabel("بازگشت").click();
   await page.locator("#chatList", { hasText: "همکار آزمایشی" }).waitFor();
+});
+
+test("what was written and asked without a network goes out from the home screen", async () => {
+  const { page, context, errors } = await chat("ziba", { query: "peer=mina" });
+  const mina = await chat("mina");
+  await send(page, "متری ۵۰");
+  await mina.page.locator("#chatList", { hasText: "متری ۵۰" }).waitFor();
+  await page.getByTitle("هنوز ارسال نشده").waitFor({ state: "detached" });
+  await context.setOffline(true);
+  await hold(page, "متری ۵۰");
+  await page.getByText("✏️ ویرایش").click();
+  await page.locator("#messageEditor textarea").fill("متری ۸۰");
+  await page.getByText("ذخیره", { exact: true }).click();
+  await page.getByTitle("هنوز ارسال نشده").waitFor();
+  const request = { type: "friend_request", request: { id: "fro_1", toId: "PM-MINA" } };
+  await page.evaluate((queue) => localStorage.setItem("friendSyncQueue", queue), JSON.stringify([request]));
+  await page.goto("about:blank");
+  await context.setOffline(false);
+  asked.length = 0;
+  await page.goto(mina.page.url().replace("chat", "app"));
+  await mina.page.locator("#chatList", { hasText: "متری ۸۰" }).waitFor();
+  await until(() => asked.some((route) => route.endsWith("friends/request")));
+  errors.length = 0; // the browser reports the requests that found no server
 });
 
 test("without a relay, a text waits for the social server and is shown as waiting", async () => {

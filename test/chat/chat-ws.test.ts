@@ -7,7 +7,7 @@ import { WebSocket } from "ws";
 import { AppDB } from "../../public/core/db.ts";
 import { sendWaiting } from "../../public/core/social/chat-sending.ts";
 import { ChatStore } from "../../public/core/social/chat-store.ts";
-import { ChatWS } from "../../public/core/social/chat-ws.ts";
+import { ChatWS, visitRelay } from "../../public/core/social/chat-ws.ts";
 import { type Relay, startRelay } from "../../server/relay/relay.ts";
 import { seed } from "../store.ts";
 import { type Connection, join, KEY, tokenOf } from "./relay-people.ts";
@@ -145,26 +145,28 @@ test("without an address it stays off; a lost connection is made again, a closed
   assert.equal(ChatWS.sendRaw({ type: "ping" }), false);
 });
 
-test("what was written, edited and withdrawn without a connection reaches the other side, once", async () => {
+test("what was written, edited and withdrawn without a connection reaches the other side, once", async (t) => {
   const { id: thread } = ChatStore.getOrCreateThread({ id: "sara" });
   ChatWS.connect();
   await heardOf("welcome");
   const early = ["الف", "ب"].map((text) => ChatWS.sendMessage("sara", text, thread)!.id);
   await heardOf("ack", ({ id }) => id === early[1]);
+  // the network is gone, and the connection takes what it never brings there
+  const dead = t.mock.method(WebSocket.prototype, "send", () => {});
+  ChatStore.editMessage(thread, early[0]!, "الف بهتر");
+  assert.equal(ChatWS.sendEdit("sara", early[0]!, "الف بهتر"), true);
+  dead.mock.restore();
   ChatWS.disconnect();
 
-  const [typed, taken] = ["بی‌آنتن", "پشیمان"].map((text) => ChatWS.sendMessage("sara", text, thread)!.id);
-  ChatStore.editMessage(thread, early[0]!, "الف بهتر");
-  assert.equal(ChatWS.sendEdit("sara", early[0]!, "الف بهتر"), false);
+  const [, taken] = ["بی‌آنتن", "پشیمان"].map((text) => ChatWS.sendMessage("sara", text, thread)!.id);
   for (const id of [early[1]!, taken!]) {
     ChatStore.deleteForAll(thread, id);
     ChatWS.sendDeleteForAll("sara", id);
   }
   const waiting = localStorage.getItem("chatUnsent")!;
   for (let visit = 0; visit < 2; visit++) {
-    ChatWS.connect();
-    await heardOf("ack", ({ id }) => id === typed);
-    ChatWS.disconnect();
+    await visitRelay();
+    assert.equal(ChatWS.getState(), "off");
     assert.deepEqual(JSON.parse(localStorage.getItem("chatUnsent")!), []);
     // as if no ack had come
     localStorage.setItem("chatUnsent", waiting);

@@ -113,6 +113,7 @@ test("selected customers go to the trash with their ledger rows, the hidden ones
   const ledger = [
     { id: "l1", customerId: "c_1", ...row },
     { id: "l2", customerId: "c_2", ...row },
+    { ...row, id: "l3", customerId: "c_2", type: "payment", amount: 7 },
   ];
   const { page, dialogs, stored } = await open("customers", { store: { customers, ledger } });
   await hold(page, "پروین", "select");
@@ -134,10 +135,11 @@ test("selected customers go to the trash with their ledger rows, the hidden ones
   );
   assert.deepEqual(
     (await stored<any[]>("ledger")).map(({ voided }) => !!voided),
-    [true, false],
+    [true, false, false],
   );
   assert.equal((await stored<any[]>("appTrash")).length, 2);
   await hold(page, "آرش", "delete");
+  assert.match(dialogs[1]!, /۷ تومان دریافتی این مشتری هم با او از حسابها و گزارشها حذف میشود/);
   assert.match(await page.innerText("#customerList"), /هنوز مشتری ثبت نکردی/);
 });
 

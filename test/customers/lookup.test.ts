@@ -56,6 +56,16 @@ test("words are found written apart, together and with a half-space, in both for
   assert.equal(finderOf(" \u200c"), null);
 });
 
+test("a number finds its customer however it is stored and copied, also half typed", () => {
+  const ways = ["09121112233", "۰۹۱۲ ۱۱۱ ۲۲۳۳", "+98 912 111 2233", "(0912) 111-2233", "9121112233"];
+  for (const kept of ways) {
+    for (const typed of [...ways, "+989121112233", "00989121112233", "+98912111", "0912111"]) {
+      assert.ok(finderOf(typed)!("رضا", kept), `${typed} in ${kept}`);
+    }
+    for (const other of ["+989121112234", "09131112233"]) assert.ok(!finderOf(other)!("رضا", kept), other);
+  }
+});
+
 test("suggestions are the first eight in stored order", () => {
   const many = Array.from({ length: 10 }, (_, i) => ({ id: `c_${i}`, name: `Ali ${i}`, phone: "" }));
   seed({ customers: [{ ...reza, id: "c_r" }, ...many] });

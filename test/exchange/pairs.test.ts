@@ -11,7 +11,7 @@ import { editPayment, invoicePaidDisc, savePayment } from "../../public/core/rec
 import { AppTrash } from "../../public/core/trash/trash.ts";
 import { accountOf } from "../../public/core/workers/account.ts";
 import { saveWorkSettings } from "../../public/core/workers/another-day.ts";
-import { plainDay, removeDayOf, storeDay } from "../../public/core/workers/days.ts";
+import { measuredDay, plainDay, removeDayOf, storeDay } from "../../public/core/workers/days.ts";
 import {
   addBonusOrPenalty,
   editPayment as editWorkerPayment,
@@ -26,6 +26,10 @@ import { bothWays, type Name, type Pair, slot, workshop } from "./phones.ts";
 const PAIRS = Number(process.env.PAIRS ?? 25);
 const ONLY = process.env.PAIR;
 const STEPS = 30;
+const HOURS = [
+  ...[plainDay("full", 8), plainDay("half", 8)],
+  ...["12:00", "20:00"].map((to) => measuredDay([{ from: "10:00", to }])),
+];
 
 /** Ids are made of the time and of chance: a pair has the same ones each time, and no step the time of another. */
 const [clock, chance] = [Date.now, Math.random];
@@ -73,7 +77,8 @@ async function bill(pair: Pair, number: number, log: string[]): Promise<void> {
   const random = generator(number);
   const below = (n: number) => Math.floor(random() * n);
   const pick = <T>(list: readonly T[]): T => list[below(list.length)]!;
-  const money = () => 100 * (1 + below(9));
+  // no sum is by chance what a job or its rest comes to
+  const money = () => 1 + below(1e6);
   const [jobs, invoices] = [() => AppDB.list("jobs"), () => AppDB.list("savedInvoices")];
   const customers = ["c1", "c2"];
   const customerOf = new Map<string, string>();
@@ -90,6 +95,14 @@ async function bill(pair: Pair, number: number, log: string[]): Promise<void> {
   };
   const books = { a: notebook(), b: notebook(), between: notebook() };
   const amounts = () => Object.fromEntries(jobs().map(({ id, amount = 0 }) => [id, amount]));
+
+  /** After it no invoice takes the place of one that is gone. */
+  const typed = (id: string) => {
+    const amount = money();
+    changeJob(id, (job) => void (job.amount = amount));
+    books[name].write("price", id, amount - books[name].billed(id));
+    return [id, amount];
+  };
 
   /** Each answers what it did, beginning with the job that it may change. */
   const operations: Record<string, () => unknown[] | undefined> = {
@@ -114,12 +127,12 @@ async function bill(pair: Pair, number: number, log: string[]): Promise<void> {
       return [job.id, id, total, choice];
     },
     total() {
-      const invoice = pick(invoices().filter(({ id }) => isOwn(id)));
-      if (!invoice) return;
-      ownerOf.set(invoice.id, name);
+      const invoice = pick(invoices().filter(({ id }) => isOwn(id) && isOwn(`link ${id}`)));
+      if (!invoice || !books[name].mayCorrect(invoice.id)) return;
+      for (const what of [`link ${invoice.id}`, invoice.id]) ownerOf.set(what, name);
       const total = money();
       Accounting.saveInvoice({ ...invoice, total });
-      books[name].write("total", invoice.id, total);
+      books[name].correct(invoice.id, total);
       return [invoice.jobId, invoice.id, total];
     },
     link() {
@@ -138,24 +151,22 @@ async function bill(pair: Pair, number: number, log: string[]): Promise<void> {
       for (const what of [`link ${id}`, jobId]) ownerOf.set(what, name);
       Accounting.unlinkInvoiceFromJob(id);
       books[name].cut(id, jobId);
-      return [undefined, jobId, id];
+      return typed(jobId);
     },
     remove() {
-      const { id } = pick(invoices()) ?? {};
+      const { id, jobId } = pick(invoices()) ?? {};
       if (!id || !isOwn(`link ${id}`) || !isOwn(id) || !isOnly("deleted", customerOf.get(id)!)) return;
-      for (const what of [`link ${id}`, id]) ownerOf.set(what, name);
+      if (jobId && !isOwn(jobId)) return;
+      for (const what of [`link ${id}`, id, ...(jobId ? [jobId] : [])]) ownerOf.set(what, name);
       AppTrash.softDeleteInvoice(AppDB.findById("savedInvoices", id));
-      books[name].remove(id);
-      return [undefined, id];
+      books[name].remove(id, jobId);
+      return jobId ? typed(jobId) : [undefined, id];
     },
     price() {
       const { id } = pick(jobs());
       if (!isOwn(id)) return;
       ownerOf.set(id, name);
-      const amount = money();
-      changeJob(id, (job) => void (job.amount = amount));
-      books[name].write("price", id, amount - books[name].billed(id));
-      return [id, amount];
+      return typed(id);
     },
     trash() {
       const { id } = pick(jobs());
@@ -226,10 +237,8 @@ function notebook() {
     [...lines.keys()].flatMap((key) => (key.startsWith(`${what} `) ? key.slice(what.length + 1) : []));
   const part = (id: string) => read("total", id)! - (read("instead of", id) ?? 0);
   const isIn = (id: string) => read<string>("choice", id) !== "keep";
-  const billed = (job: string) =>
-    ids("total")
-      .filter((id) => read<string>("job", id) === job && isIn(id))
-      .reduce((sum, id) => sum + part(id), 0);
+  const inJob = (job: string) => ids("total").filter((id) => read<string>("job", id) === job && isIn(id));
+  const billed = (job: string) => inJob(job).reduce((sum, id) => sum + part(id), 0);
   const amount = (job: string) => Math.max(0, read("price", job)! + billed(job));
   return {
     lines,
@@ -244,10 +253,29 @@ function notebook() {
       if (choice !== "replace") write("instead of", id, 0);
       else if (was !== "replace") write("instead of", id, without);
       write("choice", id, choice);
+      if (was !== choice) write("over", id, inJob(job).join());
+    },
+    /** Which of two that stand in the place of the amount came later is not known where each phone has written one. */
+    mayCorrect(id: string) {
+      const isInstead = (one: string) => read<string>("choice", one) === "replace";
+      const others = ids("total").filter((one) => one !== id && read("job", one) === read("job", id));
+      return !isInstead(id) || !others.some(isInstead);
+    },
+    /** In the place of the amount it counts whole, with what came after it. */
+    correct(id: string, total: number) {
+      const job = read<string>("job", id)!;
+      const over = [id, ...read<string>("over", id)!.split(",")];
+      const later = inJob(job).filter((one) => !over.includes(one));
+      if (read<string>("choice", id) === "replace" && total !== read("total", id)) {
+        const beside = later.reduce((sum, one) => sum + read("total", one)!, 0);
+        write("instead of", id, read("price", job)! + billed(job) - part(id) - beside);
+      }
+      write("total", id, total);
     },
     /** What its job charges for it stays. */
-    remove(id: string) {
-      if (!isIn(id)) write("total", id, 0);
+    remove(id: string, job?: string | null) {
+      if (job) this.cut(id, job);
+      write("total", id, 0);
     },
     cut(id: string, job: string) {
       if (isIn(id)) write("price", job, read("price", job)! + part(id));
@@ -333,8 +361,7 @@ async function play(pair: Pair, number: number, log: string[]): Promise<void> {
       ),
     day: () => {
       const worker = pick(workers());
-      if (worker)
-        storeDay(worker.id, { id: `a_${++made}`, date: date(), ...plainDay("full", 8), jobIds: [] });
+      if (worker) storeDay(worker.id, { id: `a_${++made}`, date: date(), ...pick(HOURS)!, jobIds: [] });
     },
     removeDay: () => {
       const worker = pick(workers());

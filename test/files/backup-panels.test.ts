@@ -12,13 +12,13 @@ declare const window: Window & { AppBackup: typeof AppBackup; PelmaroMedia: type
 
 useBrowser();
 
-/** All that is stored but for the marks of the safe copy. */
+/** All that is stored but for the marks of the safe copy, and of a file's records. */
 const storeOf = (page: Page) =>
   page.evaluate(
     () =>
       Object.fromEntries(
         Object.entries(localStorage)
-          .filter(([key]) => !/^pelmaro_(saved|step)$/.test(key))
+          .filter(([key]) => !/^pelmaro_(saved|step|restored_file)$/.test(key))
           .sort(),
       ) as Record<string, string>,
   );

@@ -4,9 +4,12 @@ import { AppDB } from "../../public/core/db.ts";
 import { backupFileName, buildPayload, checkBackup, restoreBackup } from "../../public/media/full-backup.ts";
 import { anyStore, phone, seed } from "../store.ts";
 
+/** Without what the phone notes of a file until its user signs in. */
 const contents = () =>
   Object.fromEntries(
-    Array.from({ length: phone.length }, (_, i) => [phone.key(i), phone.getItem(phone.key(i)!)]),
+    Array.from({ length: phone.length }, (_, i) => phone.key(i)!)
+      .filter((key) => key !== "pelmaro_restored_file")
+      .map((key) => [key, phone.getItem(key)]),
   );
 const backupOf = (data: Record<string, unknown>) => checkBackup({ type: "full-backup", data });
 

@@ -1,8 +1,9 @@
 import assert from "node:assert/strict";
-import { mkdtemp, rm } from "node:fs/promises";
+import { appendFile, mkdtemp, readFile, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { after, test } from "node:test";
+import { openSentFiles } from "../../host/accounts/sent-files.ts";
 import { startHost } from "../../host/server.ts";
 import { piecesOf } from "../../public/common/chat-content.ts";
 import { PelmaroSocial } from "../../public/core/social/social-net.ts";
@@ -87,5 +88,35 @@ test("a message whose answer was lost is one message, with its length or its pla
       ["text", undefined, undefined, undefined],
       ["text", undefined, undefined, undefined],
     ],
+  );
+
+  const picture = { type: "image", fileData: "data:image/png;base64,AAAA" };
+  await ask(`online/social/friends/remove?peer=${sara.publicId}`, ali.token);
+  for (const refused of [
+    await ask(text, ali.token),
+    await ask(`online/social/file?to=${sara.publicId}`, ali.token, picture),
+  ])
+    assert.equal(refused.message, "NOT_FRIENDS");
+});
+
+test("what a broken-off write left in the list of sent files is set aside once", async () => {
+  const base = join(folder, "broken");
+  const file = { mime: "image/png", body: Buffer.from("a") };
+  const add = () =>
+    openSentFiles(base).add(
+      "ali",
+      file,
+      () => false,
+      () => {},
+    );
+  add();
+  const log = join(base, "sizes.log");
+  await appendFile(log, '\n["ali",4');
+  for (let start = 0; start < 3; start++) add();
+  assert.equal((await readFile(`${log}.unreadable`, "utf8")).trim().split("\n").length, 1);
+  const sizes = (await readFile(log, "utf8")).split("\n").filter(Boolean);
+  assert.deepEqual(
+    sizes.map((line) => JSON.parse(line)[0]),
+    ["ali", "ali", "ali", "ali"],
   );
 });

@@ -69,7 +69,8 @@ test("an invoice from the catalogue's rows to the customer's account", async () 
   await page.click("text=آیتم جدید +");
   await page.fill("#iName", "نصب");
   await page.fill("#iCount", "۲،۵");
-  await page.fill("#iPrice", "100000");
+  await page.click("#iPrice");
+  await page.keyboard.type("۱۰۰/۰۰۰");
   assert.equal(await page.inputValue("#iPrice"), "100,000");
   await page.check("#iDiscPercentMode");
   await page.fill("#iDiscPercent", "10");

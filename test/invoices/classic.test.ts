@@ -115,11 +115,13 @@ test("an invoice begun in one builder goes on in the other, and no line is lost"
   await page.click("#partySummary");
   await page.click("text=رضا احمدی");
   await page.click("#partyConfirmBtn");
+  await page.fill("#buyerNames input", "خانه رضا");
+  await page.fill("#buyerPhones input", "02634");
   await page.selectOption("#dMonth", "1");
   const address = (name: string) => new URL(name, page.url()).href;
   await page.goto(address("invoice_select.html?mode=modern"));
   assert.deepEqual(await page.locator(".line-text b").allTextContents(), ["کابل", "پریز"]);
-  assert.equal(await page.textContent("#partyDisplay"), "رضا احمدی");
+  assert.match((await page.textContent("#partyDisplay"))!, /خانه رضا/);
   assert.match((await page.textContent("#invDateLabel"))!, /1404\/01\/20/);
   await page.click("#invDiscRow");
 
@@ -135,6 +137,7 @@ test("an invoice begun in one builder goes on in the other, and no line is lost"
   assert.deepEqual(names, ["کابل", "پریز", "کلید"]);
   assert.equal(await page.inputValue("#dMonth"), "1");
   assert.equal(await page.textContent("#partySummary"), "رضا احمدی");
+  assert.equal(await page.inputValue("#buyerPhones input"), "02634");
   assert.match((await page.textContent("#totalsBox"))!, /قابل پرداخت\s*150,001 تومان/);
 
   await page.evaluate(() => {
@@ -230,3 +233,84 @@ test("a draft of an older version, which lacks later fields, goes on in the mode
   assert.equal(await page.textContent("#partyDisplay"), "رضا احمدی");
   assert.equal(await page.textContent("#vPayable"), "۱۷۰٬۰۰۰ تومان");
 });
+
+for (const { answer, status, received } of [
+  { answer: true, status: "تسویه شده", received: [1_250_000] },
+  { answer: false, status: "تسویه نشده", received: [] },
+]) {
+  test(`a sheet marked as settled, the money ${answer ? "" : "not "}received; all that is filled in is on paper and there again`, async () => {
+    const item = (id: string, price: string) => [
+      { id: `f${id}`, name: id, items: [{ id, name: "نصب لوستر", price }] },
+    ];
+    const { page, dialogs, stored } = await classic({
+      store: {
+        categories: item("official", "900,000"),
+        userCategories: item("own", "1,200,000"),
+        invoiceSettings: { footer: "سپاس\nضمانت یک سال", footerEnabled: true },
+      },
+      answers: [answer],
+    });
+    await page.click("#partySummary");
+    await page.click("text=رضا احمدی");
+    await page.click("#partyConfirmBtn");
+    await page.fill(".name", "لوستر");
+    assert.deepEqual(await page.locator(".suggest .muted").allTextContents(), [" — 1,200,000", " — 900,000"]);
+    await page.locator(".suggest button").first().click();
+    await page.click("[name=price]");
+    await page.keyboard.type("۱.۲۵۰.۰۰۰");
+    assert.equal(await page.inputValue("[name=price]"), "1,250,000");
+    const second = async (list: string, text: string) => {
+      await page.click(`#${list} [aria-label=افزودن]`);
+      await page.locator(`#${list} input`).last().fill(text);
+    };
+    await second("buyerNames", "شرکت نور");
+    await second("buyerPhones", "02634");
+    await second("buyerAddresses", "تهران");
+    await second("sellerPhones", "02188");
+    await page.click("#statusBtn");
+    await page.click("#statusBtn");
+
+    const paper = async () =>
+      page
+        .locator("#doc .invoice-box")
+        .innerText()
+        .then((text) => text.replace(/[\u2068\u2069]/g, ""));
+    await page.click("#viewBtn");
+    await page.waitForURL(/invoice_view/);
+    assert.match(await paper(), /تسویه نشده/, "nothing has been received yet");
+    await page.click("text=بازگشت به ساخت فاکتور");
+    await page.waitForURL(/invoice_nostalgic/);
+    await page.click("#saveBtn");
+    await page.waitForURL(/invoices_list/);
+    assert.match(dialogs.join(), /۱٬۲۵۰٬۰۰۰ تومان از مشتری دریافت شده/);
+    const payments = await stored<{ amount: number }[] | null>("payments");
+    assert.deepEqual(
+      (payments ?? []).map(({ amount }) => amount),
+      received,
+    );
+
+    const id = (await stored<Invoice[]>("savedInvoices")).find((one) => one.id !== "inv_9")!.id;
+    const address = (name: string) => new URL(name, page.url()).href;
+    await page.evaluate((invoice) => localStorage.setItem("viewInvoiceId", invoice), id);
+    await page.goto(address("invoice_view.html"));
+    const printed = await paper();
+    for (const text of [
+      status,
+      "رضا احمدی، شرکت نور",
+      "09120000001، 02634",
+      "کرج، تهران",
+      "02188",
+      "سپاس\nضمانت یک سال",
+    ]) {
+      assert.ok(printed.includes(text), `${text} in ${printed}`);
+    }
+
+    await page.evaluate((invoice) => localStorage.setItem("editInvoiceId", invoice), id);
+    await page.goto(address("invoice_nostalgic.html?edit=1"));
+    const values = (list: string) =>
+      page.locator(`#${list} input`).evaluateAll((all) => all.map((one) => (one as HTMLInputElement).value));
+    assert.deepEqual(await values("buyerNames"), ["رضا احمدی", "شرکت نور"]);
+    assert.deepEqual(await values("buyerPhones"), ["09120000001", "02634"]);
+    assert.equal(await page.textContent("#statusBtn"), status);
+  });
+}

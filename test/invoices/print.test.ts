@@ -41,7 +41,10 @@ const bill: Invoice = {
 const print = (invoice: Invoice, settings = {}) => {
   seed({ customers });
   const html = InvoiceTemplates.render(invoice, { footer: "سپاس", ...settings });
-  return html.replace(/<[^>]*>/g, " ").replace(/\s+/g, " ");
+  return html
+    .replace(/[\u2068\u2069]/g, "")
+    .replace(/<[^>]*>/g, " ")
+    .replace(/\s+/g, " ");
 };
 
 test("on every paper the lines lead to the sum to pay, and the settings of today change neither", () => {
@@ -231,6 +234,28 @@ test("on every paper stand the seller, card and account written on the sheet; th
     const written = phoneOf() && "026";
     assert.deepEqual([phoneOf(""), phoneOf("026")], [phoneOf(), written], template);
   }
+});
+
+test("of several names and phones on the sheet a paper prints all, until another screen puts another first", () => {
+  const form = {
+    ...classicForm(bill),
+    buyerNames: ["", "رضا", "سارا"],
+    buyerPhones: ["021", "026"],
+    sellerNames: ["پلمارو", "برق نور", "برق مهر"],
+  };
+  const sheet = classicRecord("a", form, {}, bill);
+  const { customerName, customerPhone, sellerName } = sheet;
+  assert.deepEqual([customerName, customerPhone, sellerName], ["رضا", "021", "برق نور"]);
+  for (const { id: template } of InvoiceTemplates.list()) {
+    const text = print(sheet, { template });
+    assert.match(text, /رضا، سارا/, template);
+    assert.match(text, /برق نور، برق مهر/, template);
+  }
+  assert.match(print(sheet), /021، 026/);
+  assert.doesNotMatch(print({ ...sheet, customerName: "علی", customerPhone: "0912" }), /سارا|026/);
+  // and one that is taken off the sheet again is gone
+  const less = classicRecord("a", { ...classicForm(sheet), buyerPhones: ["021"] }, {}, sheet);
+  assert.deepEqual(classicForm(less).buyerPhones, ["021"]);
 });
 
 test("rows are shared out so that the last page has room for the sums", () => {

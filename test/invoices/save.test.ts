@@ -46,7 +46,7 @@ test("an edit that changes the customer settles both accounts", () => {
   assert.equal(invoices().length, 1);
 });
 
-test("payments stay with who made them when an invoice changes hands", () => {
+test("what was paid on an invoice goes with it when it changes hands", () => {
   start();
   saveInvoice(bill());
   const share = { type: "invoice" as const, refId: "inv_1", amount: 100_000, settlement: "partial" as const };
@@ -59,10 +59,8 @@ test("payments stay with who made them when an invoice changes hands", () => {
   Accounting.resetFinanceCache();
 
   saveInvoice(bill({ customerId: "sara", customerIds: ["sara"] }));
-  assert.deepEqual([owed("reza"), owed("sara")], [-100_000, 300_000]);
-  // his credit is free again, and pays his next invoice
-  saveInvoice(bill({ id: "inv_2", total: 80_000 }));
-  assert.equal(invoices().find(({ id }) => id === "inv_2")?.status, "paid");
+  assert.deepEqual([owed("reza"), owed("sara")], [0, 200_000]);
+  assert.equal(stored<Payment[]>("payments")[0]?.customerId, "sara");
 
   // what was paid on an invoice of nobody comes along when its customer is named
   start({

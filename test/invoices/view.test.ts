@@ -119,6 +119,44 @@ test("a payment that forgives the rest settles the invoice, and can be corrected
   assert.equal((await stored("savedInvoices"))[0].paidAmount, 200_000);
 });
 
+test("what is paid beyond an invoice is its customer's credit; nobody has none", async () => {
+  for (const [customerId, said] of [
+    ["reza", "تسویه ثبت شد.\nمازاد بهعنوان بستانکاری لحاظ شد."],
+    ["", "تسویه ثبت شد.\nفاکتور مشتری ندارد؛ فقط باقیمانده آن (۳۰۰٬۰۰۰ تومان) ثبت شد."],
+  ] as const) {
+    const party = { customerId, customerIds: customerId ? [customerId] : [] };
+    const { page, dialogs, stored } = await start("invoice_view", [bill("7", party)], {
+      store: { viewInvoiceId: "7", jobs: [] },
+      answers: ["320000"],
+    });
+    await page.click("#bottomButtons .btn-primary");
+    await page.uncheck("#payFull");
+    await page.fill("#payAmount", "350000");
+    await page.click("#payOverlay .btn-primary");
+    assert.deepEqual(dialogs.splice(0), [said]);
+    const amount = async () => (await stored("payments"))[0].amount;
+    assert.equal(await amount(), customerId ? 350_000 : 300_000);
+    if (!customerId) continue;
+
+    await page.click("#bottomButtons .btn-primary");
+    assert.equal(dialogs[0], "مبلغ جدید (تومان)\n۵۰٬۰۰۰ تومان از این مبلغ بستانکاری مشتری است.");
+    assert.equal(await amount(), 320_000);
+  }
+});
+
+test("a payment over two invoices is corrected on one of them", async () => {
+  const shares = ["7", "8"].map((refId) => ({ type: "invoice", refId, amount: 300_000 }));
+  const payment = { id: "p", customerId: "reza", amount: 600_000, date: "2025-05-02", allocations: shares };
+  const { page, dialogs, stored } = await start("invoice_view", [bill("7"), bill("8")], {
+    store: { viewInvoiceId: "7", jobs: [], payments: [payment] },
+    answers: ["200000"],
+  });
+  await page.click("#bottomButtons .btn-primary");
+  assert.match(dialogs[0]!, /^مبلغ جدید برای این فاکتور \(تومان\)\n.*۶۰۰٬۰۰۰ تومان.*۳۰۰٬۰۰۰ تومان/);
+  const paid = (await stored<Invoice[]>("savedInvoices")).map(({ paidAmount }) => paidAmount);
+  assert.deepEqual(paid, [200_000, 300_000]);
+});
+
 test("an invoice is linked to one of its customer's jobs, and deleted", async () => {
   const { page, dialogs, stored } = await start("invoice_view", [bill("7")], {
     store: { viewInvoiceId: "7" },

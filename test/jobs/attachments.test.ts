@@ -45,6 +45,25 @@ test("a voice note, a file and the position go with the new job", async () => {
   assert.ok(voice?.mediaId && voice.size > 0 && !voice.dataUrl);
 });
 
+test("a voice note is neither dropped while it is recorded nor after, until the user says so", async () => {
+  const { page, dialogs } = await open("jobs", { query: "action=new", answers: [false, false, true] });
+  await load(page);
+  await page.evaluate("tuneMicrophone(1)");
+  const form = page.locator("#jobFormSheet");
+  const close = form.getByRole("button", { name: "بستن" });
+  await form.getByText("🎙 صدا").click();
+  const stop = form.getByText("توقف و ذخیره");
+  await stop.waitFor();
+  await close.click();
+  await page.waitForTimeout(300);
+  await stop.click();
+  await form.getByText(/^voice-/).waitFor();
+  await close.click();
+  assert.equal(dialogs.length, 2);
+  await close.click();
+  await form.waitFor({ state: "detached" });
+});
+
 test("back ends a photo on its way and not the form; a late position still reaches the job", async () => {
   const { page, context, stored } = await open("jobs", { query: "action=new" });
   await context.grantPermissions(["geolocation"]);

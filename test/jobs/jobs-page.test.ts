@@ -73,6 +73,34 @@ test("the form keeps its content until it is complete and its phone is settled",
   assert.deepEqual(names, [reza.name, "علی"]);
 });
 
+test("somebody else typed into a job's customer sheet leaves its former customer alone", async () => {
+  const parvin = { id: "c_2", name: "پروین", phone: "09350000000" };
+  const store = { customers: [reza, parvin], jobs: [job(), job({ id: "j2" })] };
+  const { page, stored } = await open("jobs", { query: "id=j1", store });
+  const sheet = page.locator("#jobCustomerSheet");
+  const type = async (name: string, phone?: string) => {
+    await page.locator("#jobProfile").getByText("ویرایش", { exact: true }).click();
+    await sheet.locator('[name="customerName"]').fill(name);
+    if (phone) await sheet.locator('[name="customerPhone"]').fill(phone);
+    if (name === parvin.name) await sheet.getByText(`انتخاب شد: ${name}`).waitFor();
+    await sheet.getByText("ذخیره").click();
+  };
+  const owners = async () => (await stored<Job[]>("jobs")).map(({ customerId }) => customerId);
+  await type(parvin.name);
+  await sheet.waitFor({ state: "detached" });
+  assert.deepEqual(await owners(), ["c_2", "c_1"]);
+
+  await type("سارا", reza.phone);
+  const question = page.locator("#phoneConflictSheet");
+  await question.getByText(`این شماره برای ${reza.name} ثبت شده است.`).waitFor();
+  await question.getByText("مشتری جدید با این شماره ساخته شود").click();
+  await question.getByText("تأیید").click();
+  await sheet.waitFor({ state: "detached" });
+  const [first, second, sara] = await stored<Customer[]>("customers");
+  assert.deepEqual([first, second, sara?.name], [reza, parvin, "سارا"]);
+  assert.deepEqual(await owners(), [sara?.id, "c_1"]);
+});
+
 test("the profile writes each change at once, and its cancel takes them back", async () => {
   const description = "بازدید\n\nتعویض فیوز";
   const { page, stored } = await open("jobs", {

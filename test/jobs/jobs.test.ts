@@ -1,11 +1,13 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
+import { dialable } from "../../public/common/phone-number.ts";
 import { mapLink, webMapLink } from "../../public/common/position.ts";
 import type { Customer, Job, LedgerEntry } from "../../public/common/records.ts";
 import { finderOf } from "../../public/common/search.ts";
+import type { Meant } from "../../public/core/customers/meant.ts";
 import { changeJob } from "../../public/core/jobs/change.ts";
-import { ensureCustomerForJob, giveJobCustomer } from "../../public/core/jobs/job-customer.ts";
-import { emptyDraft, phoneOwnerInTheWay, storeNewJob } from "../../public/core/jobs/new-job.ts";
+import { ensureCustomerForJob, giveJobCustomer, whoIsMeantFor } from "../../public/core/jobs/job-customer.ts";
+import { emptyDraft, storeNewJob, whoIsMeantIn } from "../../public/core/jobs/new-job.ts";
 import { jobPayState } from "../../public/core/jobs/pay-state.ts";
 import { displayCustomer, findJob, jobBg, jobPhone, jobPosition } from "../../public/core/jobs/record.ts";
 import { attendanceOf, plannedSpanDays } from "../../public/core/jobs/workdays.ts";
@@ -25,52 +27,130 @@ const charges = (customerId: string) =>
     .filter((row) => row.customerId === customerId && row.type === "charge" && !row.voided)
     .map((row) => row.amount);
 
-test("a new job is filed under the customer that the form means", async (t) => {
-  const cases: [string, Parameters<typeof draft>[0], Partial<Customer>, number][] = [
+const inWords = ({ customer, change }: Meant) =>
+  [customer?.id ?? "new", ...Object.entries(change).map(([field, value]) => `${field}=${value}`)].join(" ");
+/** Types it for a stored job; the ticked answer is taken where there is a question. */
+const edit = (id: string, customerName: string, customerPhone: string) => {
+  const [meant] = whoIsMeantFor(findJob(id)!, { customerName, customerPhone, pickedId: null });
+  changeJob(id, (changed) => giveJobCustomer(changed, meant!));
+};
+
+test("who is meant by a name and a number, in both forms", async (t) => {
+  const ali = { id: "c_2", name: "علی", phone: "0935" };
+  const namesake = { id: "c_3", name: "علی", phone: "0936" };
+  const unnamed = { id: "c_4", name: "مشتری ناشناس", phone: "" };
+  // the fields hold رضا and his number, or those of whoever else was picked
+  const cases: [string, string, string, string[], Customer?][] = [
+    ["nothing changed", "رضا", reza.phone, ["c_1"]],
+    ["a number written otherwise", "رضا", "+989123456789", ["c_1 phone=+989123456789"]],
+    ["another number", "رضا", "0999", ["c_1 phone=0999"]],
+    ["another name and another number", "سارا", "0999", ["new name=سارا phone=0999"]],
+    ["another name, the number taken out", "مریم", "", ["new name=مریم"]],
+    ["somebody's name, written whole", "پروین", reza.phone, ["c_5"]],
+    ["his name and his number", "پروین", "0937", ["c_5"]],
+    ["his name and a number of nobody", "پروین", "0999", ["c_5 phone=0999", "new name=پروین phone=0999"]],
+    ["his number below the former name", "رضا", "0937", ["c_5", "c_1 phone=0937"]],
+    ["a new name for his number", "سارا", "0937", ["c_5 name=سارا phone=0937", "new name=سارا phone=0937"]],
     [
-      "picked, whatever is typed",
-      { pickedId: "c_1", customerName: "علی", customerPhone: "1" },
-      { id: "c_1" },
-      1,
+      "one's name and another's number",
+      "پروین",
+      "0935",
+      ["c_2", "c_5 phone=0935", "new name=پروین phone=0935"],
     ],
-    [
-      "the same phone, spaced otherwise",
-      { customerName: "رضا", customerPhone: "(0912)3456789" },
-      { id: "c_1" },
-      1,
-    ],
-    ["a known name without a phone makes another customer", { customerName: "رضا" }, { name: "رضا" }, 2],
-    ["nobody named", {}, { name: "مشتری ناشناس", phone: "" }, 2],
+    ["a name that two have", "علی", reza.phone, ["c_2", "c_3", "new name=علی"]],
+    ["a name that two have, with a number", "علی", "0936", ["c_3"]],
+    ["one who was stored without name and number", "سارا", "0999", ["c_4 name=سارا phone=0999"], unnamed],
   ];
-  for (const [name, fields, expected, count] of cases) {
-    await t.test(name, () => {
-      seed({ customers: [reza] });
-      assert.equal(phoneOwnerInTheWay(draft(fields)), null);
-      const saved = storeNewJob(draft(fields))!;
-      const customers = stored<Customer[]>("customers");
-      const customer = customers.find(({ id }) => id === saved.customerId);
-      assert.deepEqual({ ...customer, ...expected }, customer);
-      assert.equal(customers.length, count);
+  for (const [what, customerName, customerPhone, expected, picked = reza] of cases) {
+    await t.test(what, () => {
+      const customers = [reza, ali, namesake, unnamed, { id: "c_5", name: "پروین", phone: "0937" }];
+      seed({ customers, jobs: [job({ customerId: picked.id })] });
+      const typed = { customerName, customerPhone, pickedId: picked.id };
+      assert.deepEqual(whoIsMeantFor(findJob("j1")!, { ...typed, pickedId: null }).map(inWords), expected);
+      // the new job's form reads an emptied number as one that wasn't typed, and asks before it renames
+      if (customerPhone && picked === reza) {
+        assert.deepEqual(whoIsMeantIn(draft(typed)).map(inWords), expected);
+      }
     });
   }
 });
 
-test("a phone known under another name: the customer is renamed, or a second one made", () => {
-  const typed = draft({ customerName: "علی", customerPhone: "09123456789" });
-  const known = { ...reza, phones: [reza.phone, "021"] };
-  seed({ customers: [known] });
-  assert.equal(phoneOwnerInTheWay(typed)?.id, "c_1");
-  assert.equal(phoneOwnerInTheWay({ ...typed, customerName: "" })?.id, "c_1");
-  assert.equal(storeNewJob(typed, "rename")?.customerId, "c_1");
-  assert.deepEqual(stored("customers"), [
-    { ...known, name: "علی", phone: "09123456789", phones: ["09123456789", "021"] },
-  ]);
+test("a changed name corrects a job's customer; for a new job the tap may have been a slip", () => {
+  seed({ customers: [reza], jobs: [job({ customerId: "c_1" })] });
+  const typed = { customerName: "رضا کریمی", customerPhone: reza.phone, pickedId: "c_1" };
+  assert.deepEqual(whoIsMeantFor(findJob("j1")!, typed).map(inWords), ["c_1 name=رضا کریمی"]);
+  const answers = ["c_1 name=رضا کریمی", "new name=رضا کریمی"];
+  assert.deepEqual(whoIsMeantIn(draft(typed)).map(inWords), answers);
+  assert.deepEqual(whoIsMeantIn(draft({ ...typed, customerPhone: "" })).map(inWords), answers);
+});
 
+test("a new job for whom nobody was picked", async (t) => {
+  const cases: [string, Parameters<typeof draft>[0], string[]][] = [
+    ["a known number, spaced otherwise", { customerName: "رضا", customerPhone: "(0912)3456789" }, ["c_1"]],
+    ["a known name, written whole", { customerName: "رضا" }, ["c_1"]],
+    ["nobody named", {}, ["new name=مشتری ناشناس"]],
+    [
+      "a known number under another name",
+      { customerName: "علی", customerPhone: "09123456789" },
+      ["c_1 name=علی phone=09123456789", "new name=علی phone=09123456789"],
+    ],
+    [
+      "a known number without a name",
+      { customerPhone: "09123456789" },
+      ["c_1 name=رضا phone=09123456789", "new name= phone=09123456789"],
+    ],
+  ];
+  for (const [name, fields, expected] of cases) {
+    await t.test(name, () => {
+      seed({ customers: [reza] });
+      assert.deepEqual(whoIsMeantIn(draft(fields)).map(inWords), expected);
+    });
+  }
+});
+
+test("what was typed for a new job's customer is stored with him, and dialled", () => {
+  const known = { ...reza, phones: [reza.phone, "021"] };
+  for (const [fields, expected] of [
+    [
+      { pickedId: "c_1", customerName: "رضا", customerPhone: "0999" },
+      { phone: "0999", phones: ["0999", "021"] },
+    ],
+    [
+      { pickedId: "c_1", customerName: "رضا", customerPhone: "021" },
+      { phone: "021", phones: ["021", reza.phone] },
+    ],
+    [{ pickedId: "c_1", customerName: "رضا", customerPhone: "" }, {}],
+    [
+      { customerName: "علی", customerPhone: "0912 3456789" },
+      { name: "علی", phone: "0912 3456789", phones: ["0912 3456789", "021"] },
+    ],
+  ] as const) {
+    seed({ customers: [known] });
+    const saved = storeNewJob(draft(fields))!;
+    assert.deepEqual(stored("customers"), [{ ...known, ...expected }]);
+    assert.equal(jobPhone(saved), dialable({ ...known, ...expected }.phone));
+  }
   seed({ customers: [known] });
-  const saved = storeNewJob({ ...typed, customerName: "" }, "new");
+  const unnamed = draft({ customerPhone: "09123456789" });
+  const saved = storeNewJob(unnamed, whoIsMeantIn(unnamed)[1]);
   const [first, second] = stored<Customer[]>("customers");
   assert.deepEqual(first, known);
   assert.deepEqual([second?.id, second?.name, second?.phone], [saved?.customerId, "مشتری", "09123456789"]);
+});
+
+test("a job that goes to another customer takes nothing of the former one along", () => {
+  const ali = { id: "c_2", name: "علی", phone: "021" };
+  seed({ customers: [reza, ali], ledger: [] });
+  const ids = [300, 500].map((amount) => storeNewJob(draft({ pickedId: "c_1", amount }))!.id);
+  edit(ids[1]!, "سارا", "0999");
+  const [, , sara] = stored<Customer[]>("customers");
+  assert.deepEqual([sara!.name, sara!.phone], ["سارا", "0999"]);
+  assert.deepEqual([charges("c_1"), charges(sara!.id)], [[300], [500]]);
+  edit(ids[1]!, "علی", "0999");
+  assert.deepEqual([charges("c_1"), charges(sara!.id), charges("c_2")], [[300], [], [500]]);
+  edit(ids[1]!, "رضا", reza.phone);
+  assert.deepEqual(charges("c_1"), [300, 500]);
+  assert.deepEqual(stored<Customer[]>("customers").slice(0, 2), [reza, ali], "both are as they were");
 });
 
 test("a new job charges its customer; one without a price, a cancelled one and an appointment don't", () => {
@@ -116,59 +196,49 @@ test("a full store keeps nothing of a job it can't hold, and says so", () => {
   assert.equal(stored<Job[]>("jobs").length, 2);
 });
 
-test("the accounts follow when a job is cancelled or goes to another customer", () => {
-  const ali = { id: "c_2", name: "علی", phone: "021" };
-  seed({ customers: [reza, ali], ledger: [] });
+test("the accounts follow when a job is cancelled and taken up again", () => {
+  seed({ customers: [reza], ledger: [] });
   const { id } = storeNewJob(draft({ pickedId: "c_1", amount: 500 }))!;
-  changeJob(id, (changed) =>
-    giveJobCustomer(changed, { customerName: "رضا", customerPhone: "021", pickedId: null }),
-  );
-  assert.deepEqual([charges("c_1"), charges("c_2")], [[], [500]]);
-  assert.equal(findJob(id)?.guestName, "علی");
-  assert.equal(
-    stored<Customer[]>("customers")[1]?.name,
-    "علی",
-    "the former customer's name is not written onto him",
-  );
-
   changeJob(id, (changed) => void (changed.status = "cancelled"));
-  assert.deepEqual(charges("c_2"), []);
+  assert.deepEqual(charges("c_1"), []);
   changeJob(id, (changed) => void (changed.status = "todo"));
-  assert.deepEqual(charges("c_2"), [500]);
+  assert.deepEqual(charges("c_1"), [500]);
 });
 
 test("the customer sheet's phone", async (t) => {
   const known = { ...reza, phones: [reza.phone, "021"] };
-  const edit = (fields: Partial<Job>, typed: { customerName: string; customerPhone: string }) => {
+  const typed = (fields: Partial<Job>, name: string, phone: string) => {
     seed({ customers: [known], jobs: [job(fields)] });
-    changeJob("j1", (changed) => giveJobCustomer(changed, { pickedId: null, ...typed }));
+    edit("j1", name, phone);
     return { customers: stored<Customer[]>("customers"), job: stored<Job[]>("jobs")[0]! };
   };
   await t.test("emptied, it takes the customer's first number away", () => {
-    const { customers } = edit({ customerId: "c_1" }, { customerName: "رضا", customerPhone: "" });
+    const { customers } = typed({ customerId: "c_1" }, "رضا", "");
     assert.deepEqual(customers, [{ ...known, phone: "021", phones: ["021"] }]);
   });
   await t.test("of nobody, on a job without a customer, makes one", () => {
-    const { customers, job } = edit({ customerId: "anon" }, { customerName: "", customerPhone: "0935" });
+    const { customers, job } = typed({ customerId: "anon" }, "", "0935");
     assert.deepEqual(
       [customers[1]?.name, customers[1]?.phone, job.customerId],
       ["مشتری", "0935", customers[1]?.id],
     );
   });
-  await t.test("changes nothing when the job's customer is gone", () => {
-    const { customers, job } = edit({ customerId: "c_9" }, { customerName: "علی", customerPhone: "0935" });
-    assert.deepEqual([customers.length, job.customerId], [1, "c_9"]);
+  await t.test("stays on the job when its customer is gone", () => {
+    const { customers, job } = typed({ customerId: "c_9" }, "علی", "0935");
+    assert.deepEqual(
+      [customers.length, job.customerId, job.guestName, job.guestPhone],
+      [1, "c_9", "علی", "0935"],
+    );
   });
 });
 
 test("two customers with one number are not taken for each other", () => {
   const ali = { ...reza, id: "c_2", name: "علی" };
   seed({ customers: [reza, ali], jobs: [job({ customerId: "c_2" })] });
-  const typed = { customerName: "علی", customerPhone: "09123456789" };
-  changeJob("j1", (changed) => giveJobCustomer(changed, { pickedId: null, ...typed }));
+  edit("j1", "علی", "09123456789");
   assert.equal(findJob("j1")?.customerId, "c_2");
-  assert.equal(phoneOwnerInTheWay(draft(typed)), null);
-  assert.equal(storeNewJob(draft(typed))?.customerId, "c_2");
+  const typed = draft({ customerName: "علی", customerPhone: "09123456789" });
+  assert.deepEqual(whoIsMeantIn(typed).map(inWords), ["c_2"]);
 });
 
 test("a payment finds or makes the customer of a job without one", () => {

@@ -1,6 +1,6 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import type { Customer, Job, LedgerEntry } from "../../public/common/records.ts";
+import type { Customer, Job, LedgerEntry, Payment } from "../../public/common/records.ts";
 import { open, until, useBrowser } from "../browser.ts";
 
 useBrowser();
@@ -64,6 +64,34 @@ test("a job's money from the deposit to the last toman, and its end", async () =
   await profile.getByText("وضعیت کار").click();
   await page.locator("#jobStatusSheet").getByText("کنسل").click();
   assert.equal(await owed(), -800_000, "the invoice stays, the rest is credit");
+});
+
+test("a job's own money goes with it to another customer, and the user hears of what stays", async () => {
+  const customers = [
+    { id: "reza", name: "رضا" },
+    { id: "sara", name: "سارا" },
+  ];
+  const jobs = ["یک", "دو"].map((title) => {
+    const amount = 1_000_000;
+    return { id: title, customerId: "reza", title, amount, status: "todo", scheduledAt: "2025-06-10" };
+  });
+  const share = (refId: string, amount: number) => ({ type: "job", refId, amount });
+  const receipt = { customerId: "reza", date: "2025-06-10", method: "cash" };
+  const payments = [
+    { ...receipt, id: "p", amount: 400_000, allocations: [share("یک", 400_000)] },
+    { ...receipt, id: "q", amount: 500_000, allocations: [share("یک", 200_000), share("دو", 300_000)] },
+  ];
+  const { page, stored, dialogs } = await open("jobs", { store: { customers, jobs, payments } });
+  await page.locator(".job-tile", { hasText: "یک" }).click();
+  await page.locator("#jobProfile").getByRole("button", { name: "مشتری رضا" }).click();
+  const sheet = page.locator("#jobCustomerSheet");
+  await sheet.locator("[name=customerName]").fill("سار");
+  await sheet.locator(".suggestions button").click();
+  await sheet.getByText("ذخیره", { exact: true }).click();
+  await until(() => dialogs.length);
+  assert.match(dialogs[0]!, /^۲۰۰٬۰۰۰ تومان از دریافتی این کار .* بستانکاری \u2068رضا\u2069 ماند\.$/);
+  const owners = (await stored<Payment[]>("payments")).map(({ customerId }) => customerId);
+  assert.deepEqual(owners, ["sara", "reza"]);
 });
 
 test("a new invoice for a job takes its customer along, not the last one's", async () => {

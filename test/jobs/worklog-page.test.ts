@@ -76,14 +76,18 @@ test("a second whole day of one date is asked for, and so is taking a logged day
       jobs: [job, other],
       workerAttendance_w1: [{ id: "a_1", date: "2025-06-10", dayType: "full", jobId: "j2", jobIds: ["j2"] }],
     },
-    answers: [false, true, false, true],
+    answers: [false, true],
   });
   const profile = page.locator("#jobProfile");
   const log = profile.getByText("＋ ثبت این روز");
   const days = async () => (await stored<unknown[]>("workerAttendance_w1")).length;
+  const asked = page.locator("#sameHours");
   await log.click();
+  await asked.getByText("روز کامل · تابلو برق").waitFor();
+  await asked.getByText("انصراف").click();
   assert.equal(await days(), 1);
   await log.click();
+  await asked.getByText("به قبلی اضافه شود").click();
   await profile.getByText("حسین (کامل)").waitFor();
   assert.equal(await days(), 2);
   // logged again, it adds nothing
@@ -97,9 +101,8 @@ test("a second whole day of one date is asked for, and so is taking a logged day
   await remove.click();
   await profile.getByText("هنوز روزی ثبت نشده").waitFor();
   assert.equal(await days(), 1);
-  assert.equal(dialogs.length, 4);
-  assert.match(dialogs[0]!, /حسین: روز کامل روی «تابلو برق»/);
-  assert.match(dialogs[2]!, /حضور و حقوق این روز هم حذف میشود: حسین/);
+  assert.equal(dialogs.length, 2);
+  assert.match(dialogs[0]!, /حضور و حقوق این روز هم حذف میشود: حسین/);
 });
 
 test("back asks about a note that was typed before the job's status changed", async () => {

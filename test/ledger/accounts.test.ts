@@ -3,7 +3,9 @@ import { test } from "node:test";
 import type { Customer, Invoice, Job, LedgerEntry, Payment } from "../../public/common/records.ts";
 import { AppDB } from "../../public/core/db.ts";
 import { changeJob } from "../../public/core/jobs/change.ts";
+import { storeJobPayment } from "../../public/core/jobs/job-money.ts";
 import { Accounting } from "../../public/core/ledger/accounting.ts";
+import { shareOf } from "../../public/core/ledger/share-out.ts";
 import { removePayment, savePayment } from "../../public/core/receipts.ts";
 import { AppTrash } from "../../public/core/trash/trash.ts";
 import { alerts, anyStore, phone, seed, stored } from "../store.ts";
@@ -310,19 +312,104 @@ test("what a guest paid stays paid once the job has a customer", () => {
   assert.equal(stored<Payment[]>("payments")[0]!.customerId, "c1");
 });
 
-test("a job that goes over to another customer leaves the first one's money, not his discount", () => {
-  open({ customers: [reza, { id: "c2", name: "مریم" }], jobs: [job("j", 1000)] });
-  const share = { type: "job", refId: "j", amount: 600, settlement: "discount", remainBefore: 1000 } as const;
-  Accounting.recordPayment("c1", { amount: 600, allocations: [share] });
-  const moved = job("j", 1000, { customerId: "c2" });
-  anyStore.setSync("jobs", [moved]);
-  Accounting.recordChargeForJob(moved);
-  assert.deepEqual(
-    ["c1", "c2"].map((id) => Accounting.quickCustomerNet({ id })),
-    [-600, 1000],
-  );
-  anyStore.setSync("jobs", [moved, job("k", 700)]);
-  assert.equal(Accounting.applyCustomerCredit("c1"), 600);
+test("money and discount that were taken for a document alone go with it, past a wrong customer and back", async (t) => {
+  const sara = { id: "c2", name: "سارا" } as Customer;
+  const give = (customerId: string) => {
+    changeJob("j", (one) => void Object.assign(one, { customerId, guestName: "" }));
+    const i = AppDB.findById("savedInvoices", "i")!;
+    Accounting.saveInvoice({ ...i, customerId, customerIds: customerId ? [customerId] : [] });
+  };
+  const received = { customerId: "c1", date: "2025-03-01", method: "cash", note: "" };
+  const share = (type: "job" | "invoice", refId: string, amount: number, discountAmount = 0) =>
+    ({ type, refId, amount, settlement: discountAmount ? "discount" : "partial", discountAmount }) as const;
+  const k = share("job", "k", 500);
+  // a job of 1000 and an invoice of 300 on a customer who owes 500 besides; what he and the next one owe then
+  const cases: [string, () => unknown, before: number, after: [number, number]][] = [
+    [
+      "part of it",
+      () => savePayment({ ...received, amount: 400, allocations: [share("job", "j", 400)] }),
+      1400,
+      [500, 900],
+    ],
+    [
+      "its rest forgiven, and a tip",
+      () =>
+        savePayment({ ...received, amount: 650, tipAmount: 50, allocations: [share("job", "j", 600, 400)] }),
+      800,
+      [500, 300],
+    ],
+    ["a discount", () => Accounting.recordDiscount("c1", 200, "job", "j", "2025-03-01"), 1600, [500, 1100]],
+    [
+      "more than it needed",
+      () => storeJobPayment(AppDB.findById("jobs", "j")!, { ...received, amount: 1300 }),
+      500,
+      [500, 0],
+    ],
+    [
+      "the invoice",
+      () => savePayment({ ...received, amount: 300, allocations: [share("invoice", "i", 300)] }),
+      1500,
+      [500, 1000],
+    ],
+    [
+      "one sum with what stays his",
+      () => savePayment({ ...received, amount: 900, allocations: [share("job", "j", 400), k] }),
+      900,
+      [-400, 1300],
+    ],
+    [
+      "a deposit that is his",
+      () => savePayment({ ...received, amount: 700, allocations: [] }),
+      1100,
+      [-200, 1300],
+    ],
+    ["his whole balance forgiven", () => Accounting.discountBalance(reza, "2025-03-01"), 0, [0, 1300]],
+  ];
+  for (const [name, take, before, after] of cases) {
+    await t.test(name, () => {
+      open({
+        customers: [reza, sara],
+        jobs: [job("j", 1000), job("k", 500, { scheduledAt: "2025-05-01" })],
+        savedInvoices: [invoice("i", 300)],
+        payments: [],
+      });
+      take();
+      const nets = () => [reza, sara].map((one) => Accounting.repairCustomer(one).net);
+      const receipts = () => AppDB.list("payments").map(({ amount, customerId }) => [amount, customerId]);
+      const state = () => [nets(), receipts()];
+      const first = state();
+      assert.deepEqual(nets(), [before, 0]);
+      give("c2");
+      assert.deepEqual(nets(), after);
+      give("c1");
+      assert.deepEqual(state(), first);
+      // the wrong customer was deleted before the job was put right
+      const entry = AppTrash.softDeleteCustomer(reza)!;
+      give("c2");
+      assert.equal(nets()[1], after[1]);
+      assert.ok(AppTrash.restore(entry.id));
+      assert.deepEqual(nets(), after);
+    });
+  }
+});
+
+test("a receipt over several documents goes with the last of them", () => {
+  open({
+    customers: [reza, { id: "c2", name: "سارا" }],
+    jobs: [job("j", 1000), job("k", 500)],
+    payments: [],
+  });
+  const allocations = [shareOf("job", "j", 1000, 1000), shareOf("job", "k", 500, 500)];
+  savePayment({ customerId: "c1", amount: 1500, date: "2025-03-01", method: "cash", note: "", allocations });
+  const nets = () => ["c1", "c2"].map((id) => Accounting.quickCustomerNet({ id }));
+  const seen = ["j", "k"].map((id) => {
+    changeJob(id, (one) => void (one.customerId = "c2"));
+    return nets();
+  });
+  assert.deepEqual(seen, [
+    [-1000, 1000],
+    [0, 0],
+  ]);
 });
 
 test("a job's invoice goes with it to another customer, so that its work is owed once", () => {
@@ -394,8 +481,8 @@ test("a wrong customer, job or answer that is put right leaves no trace in any j
       [800, 900],
       [1700, 0],
     ],
-    // as the user was told when he cut it, the total stays in the job's price
-    ["the link cut and made again", [[j, "add"], null, [j, "add"]], [1100, 900], [2000, 0]],
+    // as the user was told when he cut it, the total stays in the job's amount
+    ["the link cut and made again", [[j, "add"], null, [j, "add"]], [800, 900], [1700, 0]],
     ["the link cut, and another job", [[j, "add"], null, [k, "add"]], [800, 1200], [2000, 0]],
     [
       "added, and kept apart",
@@ -773,12 +860,22 @@ test("a tip made out of credit goes with the receipt that it came from", () => {
   assert.equal(Accounting.calcCustomerFinance(reza).bonusTotal, 100);
 });
 
-test("an invoice that loses its customer starts unpaid, and his money stays with him", () => {
-  open({ savedInvoices: [invoice("i", 600)] });
-  Accounting.recordPayment("c1", { amount: 600, invoiceId: "i" });
-  Accounting.saveInvoice({ ...AppDB.findById("savedInvoices", "i")!, customerId: "", customerIds: [] });
-  const { paidAmount, status } = stored<Invoice[]>("savedInvoices")[0]!;
-  assert.deepEqual([Accounting.quickCustomerNet(reza), paidAmount, status], [-600, 0, "unpaid"]);
+test("an invoice that loses its customer takes along what was paid on it alone", () => {
+  for (const [more, left] of [
+    [0, [0, 600, "paid"]],
+    [100, [-600, 0, "unpaid"]],
+  ] as const) {
+    open({ savedInvoices: [invoice("i", 600), invoice("k", 100)], payments: [] });
+    const allocations = [shareOf("invoice", "i", 600, 600), shareOf("invoice", "k", 100, more)];
+    Accounting.recordPayment("c1", {
+      amount: 600 + more,
+      allocations: more ? allocations : [allocations[0]!],
+    });
+    const nobodys = { ...AppDB.findById("savedInvoices", "i")!, customerId: "", customerIds: [] };
+    Accounting.saveInvoice(nobodys);
+    const { paidAmount, status } = stored<Invoice[]>("savedInvoices")[0]!;
+    assert.deepEqual([Accounting.quickCustomerNet(reza) + (more ? 0 : -100), paidAmount, status], left);
+  }
 });
 
 test("a job's amount put right keeps what was forgiven on it, and the credit that paid for the mistake", () => {

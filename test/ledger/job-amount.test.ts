@@ -1,8 +1,11 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import type { Customer, Job } from "../../public/common/records.ts";
+import type { Customer, Invoice, Job } from "../../public/common/records.ts";
 import { AppDB } from "../../public/core/db.ts";
+import { findInvoice, invoiceForm, invoiceRecord } from "../../public/core/invoices/invoice.ts";
+import { jobQuestion, saveInvoice } from "../../public/core/invoices/save.ts";
 import { changeJob } from "../../public/core/jobs/change.ts";
+import { storeJobPayment } from "../../public/core/jobs/job-money.ts";
 import { Accounting, type LinkChoice } from "../../public/core/ledger/accounting.ts";
 import { AppTrash } from "../../public/core/trash/trash.ts";
 import { seed } from "../store.ts";
@@ -22,8 +25,7 @@ const bill = (id: string, total: number, choice?: LinkChoice, jobId = "j") =>
     { ...AppDB.findById("savedInvoices", id), id, customerId: "c", date: "2025-01-01", total, jobId },
     choice,
   );
-const price = (amount: number, contractPrice = false) =>
-  changeJob("j", (job) => void Object.assign(job, { amount, contractPrice }));
+const price = (amount: number) => changeJob("j", (job) => void Object.assign(job, { amount }));
 const throughTrash = (id: string) =>
   assert.ok(AppTrash.restore(AppTrash.softDeleteJob(AppDB.findById("jobs", id))!.id));
 
@@ -63,7 +65,7 @@ const cases: [what: string, steps: () => void, owed: number][] = [
       open(400);
       bill("i", 300, "replace");
       bill("more", 200, "add");
-      price(0, true);
+      changeJob("j", (job) => void Object.assign(job, { amount: 0, contractPrice: true }));
       bill("i", 300, "replace");
     },
     500,
@@ -93,6 +95,292 @@ for (const [what, steps, owed] of cases) {
     assert.equal(net(), owed, "after the trash");
   });
 }
+
+/** What the user does, and answers as it is ticked. */
+const line = (sum: number, ofJob = false) =>
+  ({
+    name: "کار",
+    price: sum,
+    count: 1,
+    qty: 1,
+    unit: "عدد",
+    discount: 0,
+    ...(ofJob && { ofJob: "j" }),
+  }) as const;
+const answered = (record: Invoice, store: (choice: LinkChoice) => unknown) => {
+  const question = jobQuestion(record)!;
+  const shown = question[question.proposed === "add" ? "amountIfAdd" : "amountIfReplace"];
+  assert.ok(store(question.proposed));
+  assert.equal(AppDB.findById("jobs", "j")!.amount, shown, "the sum shown is the sum stored");
+};
+/** Writes the invoice, or writes it anew. Begun from the job its first line is the job's, whatever it costs by now. */
+const write = (id: string, sums: number[], { fromJob = false, taxPercent = 0 } = {}) => {
+  const stored = findInvoice(id);
+  const items = sums.map((sum, i) => line(sum, fromJob && !i));
+  const form = { ...invoiceForm(stored ?? { id, customerId: "c", jobId: "j" }), items, taxPercent };
+  const record = invoiceRecord(id, form, {}, stored);
+  answered(record, (choice) => saveInvoice(record, choice));
+};
+const fromJob = { fromJob: true };
+const link = (id: string) =>
+  answered({ ...findInvoice(id)!, jobId: "j", linkedJobId: "j" }, (choice) =>
+    Accounting.linkInvoiceByChoice(id, "j", choice),
+  );
+const remove = (id: string) => AppTrash.softDeleteInvoice(findInvoice(id)!);
+const pay = (amount: number) =>
+  storeJobPayment(AppDB.findById("jobs", "j")!, { amount, date: "2025-02-01", method: "cash", note: "" });
+
+const stories: [what: string, job: number, steps: () => void, owed: number][] = [
+  [
+    "its invoice, then a total typed and the invoice corrected to it",
+    5000,
+    () => {
+      write("i", [5000], fromJob);
+      price(4500);
+      write("i", [4500], fromJob);
+    },
+    4500,
+  ],
+  [
+    "the same upwards",
+    5000,
+    () => {
+      write("i", [5000], fromJob);
+      price(7000);
+      write("i", [7000], fromJob);
+    },
+    7000,
+  ],
+  [
+    "no price, an invoice, less typed, and the invoice corrected to that",
+    0,
+    () => {
+      write("i", [300]);
+      price(250);
+      write("i", [250]);
+    },
+    250,
+  ],
+  [
+    "the same upwards",
+    0,
+    () => {
+      write("i", [5000]);
+      price(7000);
+      write("i", [7000]);
+    },
+    7000,
+  ],
+  [
+    "no price, material, the work priced, and the material corrected",
+    0,
+    () => {
+      write("i", [300]);
+      price(5300);
+      write("i", [350]);
+    },
+    5350,
+  ],
+  ["its own line deleted, and the work itemised", 5000, () => write("i", [2000, 3000]), 5000],
+  ["the same with tax", 5000, () => write("i", [2000, 3000], { taxPercent: 9 }), 5450],
+  ["work and wire in one invoice written by hand", 5000, () => write("i", [5000, 800]), 5800],
+  [
+    "a second invoice from the job for extra work",
+    5000,
+    () => {
+      write("i", [5000], fromJob);
+      write("more", [2000], fromJob);
+    },
+    7000,
+  ],
+  [
+    "by stages, both from the job",
+    5000,
+    () => {
+      write("i", [2500], fromJob);
+      write("more", [2500], fromJob);
+    },
+    5000,
+  ],
+  [
+    "its invoice, more typed, and the extra invoiced",
+    5000,
+    () => {
+      write("i", [5000], fromJob);
+      price(7000);
+      write("more", [2000]);
+    },
+    7000,
+  ],
+  [
+    "the same, and both corrected",
+    5000,
+    () => {
+      write("i", [5000], fromJob);
+      price(7000);
+      write("more", [2000]);
+      write("i", [5200], fromJob);
+      write("more", [2300]);
+    },
+    7500,
+  ],
+  [
+    "material first, then the work's own invoice",
+    5000,
+    () => {
+      write("i", [800]);
+      write("work", [5000]);
+    },
+    5800,
+  ],
+  [
+    "the same, and the work corrected",
+    5000,
+    () => {
+      write("i", [800]);
+      write("work", [5000]);
+      write("work", [5200]);
+    },
+    6000,
+  ],
+  [
+    "material, its invoice deleted and written anew",
+    5000,
+    () => {
+      write("i", [800]);
+      remove("i");
+      write("anew", [850]);
+    },
+    5850,
+  ],
+  [
+    "material, the link cut by mistake and made again",
+    5000,
+    () => {
+      write("i", [800]);
+      Accounting.unlinkInvoiceFromJob("i");
+      link("i");
+    },
+    5800,
+  ],
+  [
+    "its invoice, extra work, and the first one corrected",
+    5000,
+    () => {
+      write("i", [5000], fromJob);
+      write("more", [2000], fromJob);
+      write("i", [5200], fromJob);
+    },
+    7200,
+  ],
+  [
+    "material, then one invoice for all",
+    500,
+    () => {
+      write("i", [300]);
+      write("all", [800]);
+    },
+    800,
+  ],
+  [
+    "the same, a total typed, the invoice corrected to it, and more material",
+    500,
+    () => {
+      write("i", [300]);
+      write("all", [800]);
+      price(750);
+      write("all", [750]);
+      write("more", [120]);
+    },
+    870,
+  ],
+  [
+    "material, the work added to its invoice",
+    5000,
+    () => {
+      write("i", [300]);
+      write("i", [300, 5000]);
+    },
+    5300,
+  ],
+  [
+    "material, then from the job, with a line more",
+    5000,
+    () => {
+      write("i", [800]);
+      write("work", [5800, 275], fromJob);
+    },
+    6075,
+  ],
+  [
+    "material deleted, the rest settled, and other material",
+    5000,
+    () => {
+      write("i", [800]);
+      remove("i");
+      pay(5800);
+      write("more", [300]);
+      write("again", [400]);
+    },
+    700,
+  ],
+  [
+    "its invoice deleted, and written anew for less",
+    5000,
+    () => {
+      write("i", [5000], fromJob);
+      remove("i");
+      write("anew", [4800]);
+    },
+    4800,
+  ],
+  [
+    "material deleted, the total put right by hand, and other material",
+    5000,
+    () => {
+      write("i", [800]);
+      remove("i");
+      price(5000);
+      write("more", [300]);
+    },
+    5300,
+  ],
+  [
+    "an invoice deleted by mistake",
+    5000,
+    () => {
+      write("i", [5000, 800]);
+      assert.ok(AppTrash.restore(remove("i")!.id));
+      write("i", [5000, 900]);
+    },
+    5900,
+  ],
+];
+
+for (const [what, amount, steps, owed] of stories) {
+  test(`a job of ${amount}, on paper: ${what}`, () => {
+    open(amount);
+    steps();
+    const net = () => Accounting.repairCustomer({ id: "c" }).net;
+    assert.equal(net(), owed);
+    Accounting.fitJobAmounts();
+    assert.equal(net(), owed, "after an exchange");
+    throughTrash("j");
+    assert.equal(net(), owed, "after the trash");
+  });
+}
+
+test("an invoice written before its job takes the place of the job's amount as it is linked", () => {
+  open(5000);
+  const record = invoiceRecord(
+    "i",
+    { ...invoiceForm({ id: "i", customerId: "c" }), items: [line(5000)] },
+    {},
+  );
+  saveInvoice(record);
+  link("i");
+  assert.equal(Accounting.repairCustomer({ id: "c" }).net, 5000);
+});
 
 test("a job whose invoices an earlier version noted keeps its amount, and goes on from it", () => {
   open(800);

@@ -138,8 +138,11 @@ function play(number: number, log: string[]): void {
   // what was handed over changes only where money comes in, goes back or loses its document; a job's customer may come
   // out of the trash to have it forgiven
   const moves = /^(pay|tip$|forgive$|remove|restore|drop|edit(Job)?Payment)/;
+  // that of a customer in the trash waits there, until its job goes over to somebody else
+  const isMoney = ({ type, voided, voidReason }: LedgerEntry) =>
+    (type === "payment" || type === "bonus") && (!voided || voidReason === "customer_deleted");
   const inHand = () =>
-    [...rows("payment"), ...rows("bonus"), ...payments().filter(({ customerId }) => !customerId)].reduce(
+    [...AppDB.list("ledger").filter(isMoney), ...payments().filter(({ customerId }) => !customerId)].reduce(
       (sum, { amount }) => sum + Number(amount),
       0,
     );

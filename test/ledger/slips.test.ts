@@ -23,6 +23,8 @@ test("whatever is tapped and put right, everybody owes what he would work out on
 interface Work {
   customer: string;
   price: number;
+  /** An invoice in the place of the amount counts whole at its next new total, not with what was typed since. */
+  isTyped?: boolean;
   /** A bill may stand in the place of what was agreed before. */
   bills: { id: string; total: number; choice: LinkChoice; instead?: number }[];
 }
@@ -39,7 +41,8 @@ async function play(number: number, log: string[]): Promise<void> {
   const random = generator(number);
   const below = (n: number) => Math.floor(random() * n);
   const pick = <T>(list: readonly T[]): T => list[below(list.length)]!;
-  const money = () => (below(19) + 1) * 100;
+  // no sum is by chance what a job or its rest comes to
+  const money = () => below(1e6) + 1;
   const day = () => `2025-0${below(9) + 1}-10`;
   const received = (amount: number) => ({ amount, date: day(), method: "cash", note: "" });
 
@@ -93,26 +96,31 @@ async function play(number: number, log: string[]): Promise<void> {
   const setJob = (id: string, fields: Partial<Job>) =>
     changeJob(id, (one) => void Object.assign(one, fields));
 
+  const typed = (id: string, work: Work) => {
+    const amount = money();
+    setJob(id, { amount });
+    work.price = amount - billed(work);
+    work.isTyped = true;
+    return [id, amount];
+  };
+
   const facts: Record<string, () => unknown> = {
     price() {
       const [id, work] = freeWork() ?? [];
       // what was forgiven on it would be taken back
       if (!id || !work || hasDiscount(({ customerId }) => customerId === work.customer)) return;
-      const amount = money();
-      setJob(id, { amount });
-      work.price = amount - billed(work);
-      return [id, amount];
+      return typed(id, work);
     },
     cut() {
       const [id, work] = freeWork() ?? [];
       const bill = work?.bills.length ? pick(work.bills) : null;
       if (!id || !work || !bill) return;
+      if (hasDiscount(({ customerId }) => customerId === work.customer)) return;
       Accounting.unlinkInvoiceFromJob(bill.id);
-      const left = billed(work);
       work.bills = work.bills.filter((one) => one !== bill);
-      work.price += left - billed(work);
       loose.push({ customer: work.customer, total: bill.total });
-      return [id, bill.id];
+      // else the next invoice would take its place
+      return [bill.id, ...typed(id, work)];
     },
     async exchange() {
       await pair.exchange();
@@ -176,6 +184,24 @@ async function play(number: number, log: string[]): Promise<void> {
       storeJobPayment(job(id), received(amount));
       give(work.customer, amount);
       return [id, amount];
+    },
+    /** A new work is paid under a wrong name, and put right. */
+    workOfOther() {
+      const [wrong, customer] = [freeCustomer(), freeCustomer()];
+      // what credit has paid for the wrong one stays his
+      if (!wrong || !customer || Accounting.calcCustomerFinance({ id: wrong }).credit) return;
+      const [id, price, amount] = [`j${++made}`, money(), money()];
+      const record = { id, title: id, customerId: wrong, amount: price, scheduledAt: day(), status: "todo" };
+      AppDB.put("jobs", [...AppDB.list("jobs"), record as Job]);
+      Accounting.recordChargeForJob(record as Job);
+      storeJobPayment(job(id), received(amount));
+      const rest = Math.max(0, price - amount);
+      const forgiven = below(2) && rest;
+      if (forgiven) Accounting.recordDiscount(wrong, forgiven, "job", id, day());
+      setJob(id, { customerId: customer });
+      works.set(id, { customer, price, bills: [] });
+      give(customer, amount + forgiven);
+      return [id, wrong, customer, price, amount, forgiven];
     },
     payBill() {
       const [, work] = freeWork() ?? [];
@@ -313,6 +339,7 @@ async function play(number: number, log: string[]): Promise<void> {
       const by = (customerId: string) => ({ customerId, customerIds: [customerId] });
       pick([
         () =>
+          (bill.choice === "replace" && work.isTyped) ||
           slip(
             `total of ${bill.id}`,
             [id],

@@ -679,6 +679,88 @@ test("a restored file brings deleted records back for good; on a new phone the s
   assert.deepEqual(new Set(ids("customers")), new Set(["c1", "c2", "c3"]));
 });
 
+for (const made of ["before his first sign-in", "last month"]) {
+  for (const order of ["sign-in, then file", "file, then sign-in"]) {
+    test(`an older file brings what the slot lacks and undoes nothing: made ${made}; ${order}`, async () => {
+      const job = (id: string, amount: number, status = "todo") => ({
+        ...{ id, customerId: "c1", title: id, amount, status },
+      });
+      take("old", {
+        customers: [customer("c1")],
+        contracts: [{ id: "k", title: "قرارداد" }],
+        workers: [karim],
+        workerAttendance_w1: [day("d1", "2025-01-01"), day("d2", "2025-01-02")],
+      });
+      const pay = { amount: 90, note: "", date: "2025-01-03" };
+      payWorker(karim, { ...pay, receipt: null });
+      const store = (one: Json) => {
+        AppDB.setSync("jobs", [...AppDB.list("jobs").filter(({ id }) => id !== one.id), one as any]);
+        Accounting.recordChargeForJob(AppDB.findById("jobs", one.id)!);
+      };
+      for (const id of ["dear", "done", "gone"]) store(job(id, 500));
+      const unpriced = ["id_1735700000000_1", "id_1735700000001_1"].map((id) => job(id, 0));
+      AppDB.setSync("jobs", [...AppDB.list("jobs"), ...unpriced] as any);
+      if (made === "last month") await pushBackup(server());
+      AppDB.append("customers", customer("only in the file"));
+      const file = JSON.stringify(buildPayload());
+      AppDB.drop("customers", "only in the file");
+      await pushBackup(server());
+      store(job("dear", 700));
+      store(job("done", 500, "done"));
+      AppTrash.softDeleteJob(AppDB.findById("jobs", "gone")!);
+      AppTrash.softDeleteJob(AppDB.findById("jobs", unpriced[0]!.id)!);
+      store(job("new", 40));
+      editPayment(karim, AppDB.list("workerPayments_w1")[0]!.id, { ...pay, amount: 60 });
+      AppDB.put("workerAttendance_w1", AppDB.list("workerAttendance_w1").slice(1));
+      await pushBackup(server());
+      const books = () => [
+        AppDB.list("jobs")
+          .map(({ id, amount, status }) => [id, amount, status].join())
+          .sort(),
+        Accounting.quickCustomerNet(AppDB.findById("customers", "c1") as Customer),
+        owedTo("w1"),
+      ];
+      const now = [
+        ["dear,700,todo", "done,500,done", `${unpriced[1]!.id},0,todo`, "new,40,todo"],
+        1240,
+        100 - 60,
+      ];
+      assert.deepEqual(books(), now);
+
+      take("new");
+      if (order === "file, then sign-in") localStorage.removeItem("pelmaro_session");
+      else {
+        await pullBackup(server());
+        AppDB.change("jobs", "new", { title: "typed before the file came" } as any);
+      }
+      restoreBackup(checkBackup(JSON.parse(file)));
+      if (order === "file, then sign-in") {
+        AppDB.change("jobs", "done", { title: "typed before he signed in" } as any);
+        signIn(user);
+      } else assert.deepEqual(books(), now, "without a network too");
+      await pullBackup(server());
+      await pushBackup(server());
+      for (const phone of ["new", "old"]) {
+        take(phone);
+        await pullBackup(server());
+        assert.deepEqual([phone, ...books()], [phone, ...now]);
+        assert.deepEqual(ids("customers")!.sort(), ["c1", "only in the file"]);
+        assert.ok(AppDB.list("jobs").some(({ title }) => /^typed/.test(title ?? "")));
+        assert.deepEqual(ids("contracts"), ["k"]);
+      }
+
+      // what he makes there himself he may take back to
+      take("new");
+      const own = checkBackup(JSON.parse(JSON.stringify(buildPayload())));
+      store(job("dear", 900));
+      await pushBackup(server());
+      restoreBackup(own);
+      await pullBackup(server());
+      assert.deepEqual(books(), now);
+    });
+  }
+}
+
 test("others' posts are the feed's to bring; one's own stands once", async () => {
   const own = { id: "pf_1", remoteId: "p_1", caption: "تابلو", media: [{ mediaId: "m" }] };
   take("a", { portfolio: [own, { id: "p_2", remoteId: "p_2", remote: true }] });
@@ -707,8 +789,11 @@ test("however two phones work on the same accounts, both end with what is owed",
     await pushBackup(slot);
     take("b");
     await pullBackup(slot);
+    let file = "";
+    const [fileAt, isSignedInFirst] = [random(25), random(2)];
     for (let step = 0; step < 25; step++) {
       take(pick(["a", "b"])!);
+      if (step === fileAt) file = JSON.stringify(buildPayload());
       const id = `${inUse}${step}`;
       const customerId = pick(customers)!.id;
       const job = pick(AppDB.list("jobs").filter((one) => one.customerId === customerId));
@@ -745,12 +830,18 @@ test("however two phones work on the same accounts, both end with what is owed",
         AppDB.setSync("jobs", [...AppDB.list("jobs"), { id, customerId, title: id, amount, status: "done" }]);
       Accounting.settleAccounts("c1", "c2");
     }
-    for (const name of ["a", "b", "a", "b"]) {
+    const exchange = async (name: string) => {
       take(name);
       await pullBackup(slot);
       await pushBackup(slot);
-    }
-    const sums = ["a", "b"].map((name) => {
+    };
+    for (const name of ["a", "b", "a", "b"]) await exchange(name);
+    // a third phone, on which an old file is restored
+    take("c");
+    if (isSignedInFirst) await exchange("c");
+    restoreBackup(checkBackup(JSON.parse(file)));
+    for (const name of ["c", "a", "b"]) await exchange(name);
+    const sums = ["a", "b", "c"].map((name) => {
       take(name);
       const sum = (key: "jobs" | "payments") =>
         (AppDB.list(key) as { amount?: number }[]).reduce((total, one) => total + (one.amount ?? 0), 0);
@@ -759,7 +850,7 @@ test("however two phones work on the same accounts, both end with what is owed",
         sum("jobs") - sum("payments"),
       ];
     });
-    assert.deepEqual(sums[0], sums[1], `seed ${seed}`);
+    assert.deepEqual([sums[1], sums[2]], [sums[0], sums[0]], `seed ${seed}`);
     assert.equal(sums[0]![0], sums[0]![1], `seed ${seed}`);
   }
 });

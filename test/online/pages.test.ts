@@ -132,7 +132,7 @@ test("signing out sends the last change first; without a network the user decide
   const { page, dialogs, errors, stored } = await open("about", {
     host: host.address,
     store,
-    answers: [true, false, true],
+    answers: [true, false, true, false, true],
   });
   await page.route(/backup\/pu/, (route) => route.abort());
   await page.click("#menuButton");
@@ -145,13 +145,26 @@ test("signing out sends the last change first; without a network the user decide
 
   await page.unroute(/backup\/pu/);
   const sent = pushed(page);
+  // somebody else has left work here that only he can send
+  const noteOther = (other?: object) =>
+    page.evaluate((other) => {
+      const state = JSON.parse(localStorage.getItem("pelmaro_online_exchange") ?? '{"users":{}}');
+      state.users.other = other;
+      localStorage.setItem("pelmaro_online_exchange", JSON.stringify({ user: "u3", ...state }));
+    }, other);
+  await noteOther({ at: null, officialAt: null, keys: {}, waits: true });
+  const asked = page.waitForEvent("dialog", (dialog) => /به سرور نرسید/.test(dialog.message()));
+  await leave.click();
+  await Promise.all([sent, asked]);
+  await noteOther();
+
   // an answer without content leaves the browser on the page, where the store can be looked at
   await page.route(/login\.html/, (route) => route.fulfill({ status: 204 }));
   const left = page.waitForRequest(/login\.html/);
   await leave.click();
-  await Promise.all([sent, left]);
+  await left;
   assert.equal(await stored("customers"), null);
-  assert.equal(dialogs.length, 3);
+  assert.equal(dialogs.length, 5);
 });
 
 test("the administrator sees what users said online, applies a price and takes a comment off", async () => {

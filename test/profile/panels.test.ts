@@ -15,7 +15,8 @@ const jobs: Partial<Job>[] = [
     scheduledAt: "2025-01-01",
     status: "done",
     address: "آزادی",
-    completedAt: "2025-01-01",
+    scheduledEnd: "2025-01-09",
+    completedAt: "2025-01-09",
   },
   { id: "lamp", customerId: "reza", title: "LED", amount: 200_000, status: "todo" },
   { id: "off", customerId: "reza", title: "کنسل", amount: 900_000, status: "cancelled" },
@@ -132,6 +133,13 @@ test("an invoice in its job's amount says so, until the job is cancelled", async
   const invoice = { ...savedInvoices[0], jobAmountApplied: true };
   const invoices = ["lamp", "off"].map((jobId) => ({ ...invoice, id: jobId, jobId }));
   const { page } = await open("customer_view", { store: { ...store, savedInvoices: invoices } });
+  // it is charged with its job: the card and the list that it opens say the same
+  const card = page.locator(".sum-card").nth(1);
+  const charged = (await card.innerText()).split("\n")[0]!;
+  await card.click();
+  await page.locator("#chargesListBody").getByText(charged).first().waitFor();
+  assert.ok((await page.innerText("#chargesListBody")).includes(`جمع: ${charged}`));
+  await press(page, "بستن");
   await page.click("[data-tab=invoices]");
   assert.match(await page.innerText("[data-id=lamp]"), /مبلغ با کار یکی شده/);
   assert.match(await page.innerText("[data-id=off]"), /پرداختنشده/);
@@ -169,6 +177,43 @@ test("a quick invoice with a picture, which is taken off again", async () => {
   assert.deepEqual(dialogs, ["پیوست ذخیره شد"]);
 });
 
+test("a picture just added to an invoice is not dropped without a question", async () => {
+  const answers = [false, false, false, true];
+  const { page, dialogs, stored } = await open("customer_view", { store, answers });
+  const sheet = page.locator("#invoiceMediaOverlay");
+  const openMedia = async () => {
+    await holdInvoice(page);
+    await page.locator("#invCtxMenu").getByText("پیوست").click();
+  };
+  await openMedia();
+  await sheet.getByRole("button", { name: "بستن" }).last().click();
+  await sheet.waitFor({ state: "detached" });
+  assert.deepEqual(dialogs, [], "nothing was added yet");
+  await openMedia();
+  const chooser = page.waitForEvent("filechooser");
+  await press(page, "📷 افزودن عکس");
+  const photo = { name: "box.png", mimeType: "image/png", buffer: await page.screenshot() };
+  await (await chooser).setFiles(photo);
+  await sheet.locator(".attachment img[src^=blob]").waitFor();
+  await sheet.getByRole("button", { name: "بستن" }).first().click();
+  await sheet.getByRole("button", { name: "بستن" }).last().click();
+  await page.keyboard.press("Escape");
+  await until(() => dialogs.length === 3);
+  assert.ok(await sheet.isVisible());
+  await press(page, "ذخیره");
+  await sheet.waitFor({ state: "detached" });
+  assert.equal((await stored<Invoice[]>("savedInvoices"))[0]?.media?.length, 1);
+
+  // what the record holds already is no loss
+  dialogs.length = 0;
+  await openMedia();
+  await sheet.locator(".attachment").waitFor();
+  await page.clock.runFor(1000);
+  await page.keyboard.press("Escape");
+  await sheet.waitFor({ state: "detached" });
+  assert.deepEqual(dialogs, []);
+});
+
 test("a finished job is corrected, a new one is made on the jobs screen", async () => {
   const { page, dialogs, stored } = await open("customer_view", { store });
   const edit = async () => {
@@ -180,9 +225,15 @@ test("a finished job is corrected, a new one is made on the jobs screen", async 
   await press(page, "ذخیره");
   assert.deepEqual(dialogs, ["عنوان کار را وارد کنید"]);
   await page.fill("#jobTitle", "سیم کشی دو طبقه");
+  await page.fill("#jobDescription", "فیوز عوض شد");
+  await press(page, "ذخیره");
+  const before = { ...jobs[0]!, description: "فیوز عوض شد" };
+  const noted = (await stored<Job[]>("jobs"))[0]!;
+  assert.deepEqual({ ...noted, ...before, title: "سیم کشی دو طبقه" }, noted, "it began and ended as before");
+
+  await edit();
   await page.selectOption("#jobJDay", "5");
   await press(page, "ذخیره");
-  const before = jobs[0]!;
   const job = (await stored<Job[]>("jobs"))[0]!;
   const changed = { title: "سیم کشی دو طبقه", scheduledAt: "2024-12-25", completedAt: "2024-12-25" };
   assert.deepEqual({ ...job, ...before, ...changed }, job);

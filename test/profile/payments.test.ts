@@ -8,6 +8,7 @@ import {
   findPayment,
   invoicePaidDisc,
   paidSharesOf,
+  partsOnInvoice,
   paymentsOfJob,
   type Receipt,
   removePayment,
@@ -51,11 +52,8 @@ test("a receipt shrinks and grows with its shares; a smaller one loses its tip f
 
   assert.equal(owed(), 0);
   assert.ok(edit(501));
-  assert.deepEqual(shared(), [
-    [301, 200],
-    [301, 200],
-  ]);
-  assert.deepEqual([owed(), invoice("a").paidAmount], [499, 301]);
+  assert.deepEqual(shared(), [[501], [501]]);
+  assert.deepEqual([owed(), invoice("a").paidAmount], [499, 501]);
   assert.ok(edit(1000));
   assert.equal(owed(), 0);
   assert.equal(edit(0), null);
@@ -82,6 +80,70 @@ test("a receipt shrinks and grows with its shares; a smaller one loses its tip f
     assert.ok(editPayment(advance.id, { ...change, amount }));
     assert.equal(owed(), -amount);
   }
+});
+
+test("a corrected receipt leaves what the paper says, and no trace once it is put right", async (t) => {
+  // on 1000 and 2000: what was received, whether the rest was forgiven, the correction, and what is owed then
+  const cases: [received: number, isForgiven: boolean, corrected: number, owed: number][] = [
+    [2900, true, 3000, 0],
+    [2900, true, 2800, 0],
+    [2900, true, 3500, -500],
+    [2900, false, 3000, 0],
+    [2900, false, 1500, 1500],
+    [3400, false, 3200, -200],
+  ];
+  for (const [received, isForgiven, corrected, left] of cases) {
+    await t.test(`${received}, then ${corrected}`, () => {
+      start({ savedInvoices: [bill("a", 1000), bill("b", 2000)] });
+      const rest = isForgiven ? "discount" : "partial";
+      const shares = [
+        shareOf("invoice", "a", 1000, 1000),
+        shareOf("invoice", "b", 2000, received - 1000, rest),
+      ];
+      const { id } = savePayment(receipt(received, shares))!;
+      const paid = () => ["a", "b"].map((one) => invoice(one).paidAmount);
+      const before = [owed(), paid()];
+      const edit = (amount: number) =>
+        editPayment(id, { amount, date: "2025-06-10", method: "cash", note: "" });
+      assert.ok(edit(corrected));
+      assert.deepEqual([owed(), paid()[0]], [left, 1000], "the older one stays whole");
+      for (const amount of [5, received]) assert.ok(edit(amount));
+      assert.deepEqual([owed(), paid()], before);
+    });
+  }
+});
+
+test("a receipt corrected on one of its invoices pays the others as before", () => {
+  start({ savedInvoices: [bill("a", 500), bill("b", 3000)] });
+  const shares = [shareOf("invoice", "a", 500, 500), shareOf("invoice", "b", 3000, 3000)];
+  const { id, date } = savePayment(receipt(3500, shares))!;
+  const onA = { type: "invoice", refId: "a" } as const;
+  for (const [typed, left] of [
+    [400, 100],
+    [700, -200],
+    [500, 0],
+  ] as const) {
+    const { elsewhere } = partsOnInvoice(record(), "a");
+    assert.ok(editPayment(id, { amount: typed + elsewhere, date, method: "cash", note: "" }, onA));
+    assert.deepEqual([owed(), invoice("b").paidAmount], [left, 3000]);
+  }
+});
+
+test("a receipt that has no row in the ledger gets one as it is corrected", () => {
+  const allocations = [shareOf("invoice", "a", 600, 600), shareOf("invoice", "b", 400, 400)];
+  const lost = { id: "p", customerId: reza.id, amount: 1000, date: "2025-06-10", allocations };
+  start({ savedInvoices: [bill("a", 600), bill("b", 400)], payments: [lost], ledgerVersion: "4" });
+  assert.ok(editPayment("p", { amount: 700, date: "2025-06-10", method: "cash", note: "" }));
+  assert.deepEqual([owed(), invoice("a").paidAmount, invoice("b").paidAmount], [300, 600, 100]);
+});
+
+test("a receipt's day put right is that of its tip and its discount too", () => {
+  start({ savedInvoices: [bill("a", 1000)] });
+  const share = shareOf("invoice", "a", 1000, 600, "discount");
+  const { id } = savePayment(receipt(700, [share], { tipAmount: 100 }))!;
+  editPayment(id, { amount: 700, date: "2025-05-20", method: "cash", note: "" });
+  const days = (["payment", "discount", "bonus"] as const).map((type) => active(type)[0]?.date);
+  assert.deepEqual(days, ["2025-05-20", "2025-05-20", "2025-05-20"]);
 });
 
 test("a zero too many became a tip: the receipt can be put right, also after the tip was deleted", () => {
@@ -189,13 +251,16 @@ test("on a full store neither the record nor its rows stay", () => {
 
 test("who pays an invoice of nobody", () => {
   // without a customer, the invoice itself keeps what was paid
-  start({ savedInvoices: [bill("a", 1000, { customerId: "" })] });
+  start({ savedInvoices: [bill("a", 10_000, { customerId: "", currency: "ریال" })] });
   const nobody = { customerId: "" };
   const first = savePayment(receipt(300, [shareOf("invoice", "a", 1000, 300)], nobody))!;
   savePayment(receipt(300, [shareOf("invoice", "a", 700, 300)], nobody));
   assert.deepEqual([invoice("a").paidAmount, invoice("a").status, stored("ledger")], [600, "partial", []]);
   editPayment(first.id, { amount: 100, date: "2025-06-10", method: "cash", note: "" });
-  assert.equal(invoice("a").paidAmount, 400);
+  assert.deepEqual([invoice("a").paidAmount, invoicePaidDisc(invoice("a")).remain], [400, 600]);
+  const last = savePayment(receipt(600, [shareOf("invoice", "a", 600, 600)], nobody))!;
+  assert.equal(invoice("a").status, "paid");
+  removePayment(last);
 
   // on a customer's profile it becomes his, with what was paid before
   savePayment(receipt(600, [shareOf("invoice", "a", 600, 600)]));

@@ -76,13 +76,13 @@ test("a payment fills the oldest debts, and the account follows", async () => {
   assert.deepEqual(dialogs.splice(0), ["واریزی ثبت شد.\nمازاد بهعنوان بستانکاری لحاظ شد."]);
   assert.match(await balance.innerText(), /۵۰٬۰۰۰ تومان\s+مانده \(بستانکار\)/);
 
-  // and a receipt with no debt left is a tip
+  // and a deposit with no debt open is credit without a choice
   await page.click("#newPaymentBtn");
   await page.fill("#paymentAmount", "70000");
   await page.getByText("ثبت واریزی").last().click();
   await page.waitForFunction(() => !document.querySelector("#paymentOverlay"));
-  assert.equal(active(await stored("ledger"), "bonus")[0]?.amount, 70_000);
-  assert.equal(active(await stored("ledger"), "payment").length, 2);
+  assert.match(await balance.innerText(), /۱۲۰٬۰۰۰ تومان\s+مانده \(بستانکار\)/);
+  assert.deepEqual(active(await stored("ledger"), "bonus"), []);
 });
 
 test("a payment is changed, moved to the trash, and deleted for good", async () => {

@@ -81,7 +81,7 @@ test("the money of a range, and what is owed now", () => {
   );
 
   const hers = june("c2");
-  assert.deepEqual([hers.income, hers.wage, hers.customerCredit, hers.invCount], [200, 60, 200, 0]);
+  assert.deepEqual([hers.netCash, hers.workerOwed, hers.payable, hers.invCount], [200, 0, 200, 0]);
   const none = buildReport("2025-06-30", "2025-06-01");
   assert.deepEqual([none.income, none.transactions, none.payable], [0, [], 576]);
 
@@ -95,6 +95,17 @@ test("the money of a range, and what is owed now", () => {
   assert.equal(text.at(-1), "2) مریم — واریزی ۲۰۰ تومان");
   const { summary, transactions } = JSON.parse(exportOf(report));
   assert.deepEqual([summary.charge, transactions.length, transactions[5].customerId], [576, 6, null]);
+});
+
+test("the report owes a worker what his own account does", () => {
+  const day = { id: "a", date: "2025-06-10", dayType: "full", mode: "day", hours: 8 };
+  const evening = { id: "b", date: "2025-06-10", dayType: "hours", mode: "time", hours: 4 };
+  const paid = (amount: number) => ({ workerPayments_w1: [{ id: "p", amount, date: "2025-06-10" }] });
+  const worked = { ...STORE, workerAttendance_w1: [day, evening] };
+  seed({ ...worked, ...paid(150) });
+  assert.deepEqual(june().workerOwedDetails, []);
+  seed({ ...worked, ...paid(100) });
+  assert.equal(june().workerOwed, 50);
 });
 
 test("receipts older than the ledger count, once and with their tips once", () => {

@@ -72,6 +72,7 @@ test("a logout keeps the device's own keys and drops a write that still waits", 
     appAccounts: [1],
     pelmaro_loc_asked: "1",
     appAccountsOld: [2],
+    pelmaro_team_former: [],
   };
   const { page, dialogs } = await open("app", { store, answers: [false, true] });
   await page.click("#menuButton");
@@ -104,6 +105,7 @@ test("a logout keeps the device's own keys and drops a write that still waits", 
         "pelmaro_folders_ok",
         "pelmaro_loc_asked",
         "pelmaro_perms_asked",
+        "pelmaro_team_former",
       ],
       ["pelmaro_logout_in_progress"],
     ],

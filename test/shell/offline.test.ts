@@ -1,5 +1,5 @@
 import assert from "node:assert/strict";
-import { cp, mkdtemp, readFile, rm, utimes, writeFile } from "node:fs/promises";
+import { cp, mkdtemp, readFile, rename, rm, utimes, writeFile } from "node:fs/promises";
 import { createServer } from "node:http";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
@@ -37,7 +37,7 @@ async function kept(page: Page, version: string): Promise<void> {
   const state = () =>
     page.evaluate(async () => {
       const copies = await caches.keys();
-      const whole = !!(await caches.match("version.json"));
+      const whole = !!(await (await caches.match("version.json"))?.text());
       return `${copies} ${whole} ${!!navigator.serviceWorker.controller}`;
     });
   await until(async () => (await state()) === `pelmaro-app-v${version} true true`);
@@ -47,7 +47,9 @@ async function kept(page: Page, version: string): Promise<void> {
 const workers = (page: Page) =>
   page.evaluate(async () => {
     const { active, waiting } = (await navigator.serviceWorker.getRegistration())!;
-    return [active, waiting].map((worker) => worker?.scriptURL.split("?v=")[1]);
+    // it takes charge once it has tidied up
+    const inCharge = active?.state === "activated" ? active : null;
+    return [inCharge, waiting].map((worker) => worker?.scriptURL.split("?v=")[1]);
   });
 
 /** The user looks at something else, or the phone sleeps: to the browser of a test a page is always seen. */
@@ -192,6 +194,25 @@ test("an old copy stays until the new version's stands whole", async () => {
   errors.length = 0;
 });
 
+test("a build that the network broke off comes with the next visits, though its version is the old one", async () => {
+  const { page, errors } = await open("app", { host: host.address });
+  await kept(page, "1.2.7");
+  const home = await readFile(join(web, "app.html"), "utf8");
+  await writeFile(join(web, "app.html"), home.replace(/<title>.*?</, "<title>new home<"));
+  await utimes(join(web, "version.json"), BUILT + 1, BUILT + 1);
+  await rename(join(web, "tour.js"), join(web, "lost.js"));
+  await page.reload();
+  await until(async () => (await workers(page))[1]);
+  assert.notEqual(await page.title(), "new home");
+
+  await rename(join(web, "lost.js"), join(web, "tour.js"));
+  await page.reload();
+  await kept(page, "1.2.7");
+  await page.reload();
+  assert.equal(await page.title(), "new home");
+  errors.length = 0;
+});
+
 test("clearing the cache fetches a new copy at once, and keeps the old one until it is whole", async () => {
   const { page, errors } = await open("settings", { host: host.address });
   await kept(page, "1.2.7");
@@ -204,6 +225,15 @@ test("clearing the cache fetches a new copy at once, and keeps the old one until
     await page.getByRole("button", { name: "فقط پاکسازی کش" }).click();
     await page.locator("#cacheMsg").getByText(answer).waitFor();
   };
+  await page.evaluate(() => {
+    const { put } = Cache.prototype;
+    Cache.prototype.put = async () => {
+      Cache.prototype.put = put;
+      throw new Error("no room");
+    };
+  });
+  await clear("کش پاک نشد");
+  await kept(page, "1.2.7");
   await retitle("second");
   await clear("کش پاک شد");
   await retitle("third");

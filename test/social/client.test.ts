@@ -3,6 +3,7 @@ import { afterEach, beforeEach, mock, test } from "node:test";
 import { NO_ANSWER } from "../../public/common/errors.ts";
 import { isUsable, PelmaroAPIConfig, readConfig } from "../../public/core/social/api-config.ts";
 import { PelmaroAuth } from "../../public/core/social/auth-service.ts";
+import { isBlocked } from "../../public/core/social/blocked.ts";
 import { applyFriends, loadFriends, receivedRequests } from "../../public/core/social/friends.ts";
 import { adoptAccount } from "../../public/core/social/sign-in.ts";
 import { makeId, PelmaroSocial } from "../../public/core/social/social-net.ts";
@@ -167,6 +168,7 @@ test("the server's lists replace the phone's, but for aliases, own requests and 
     receivedRequests().map(({ id }) => id),
     ["PM-OK"],
   );
+  assert.ok(isBlocked("u9", "PM-BAD"), "one of somebody's ids is enough");
   assert.equal(stored<unknown[]>("friendRequestsOut").length, 1, "a missing list changes nothing");
 });
 

@@ -143,8 +143,10 @@ test("a member joins, works, loses his phone, and leaves: his own books stay his
   await goTo(first, "workshop.html");
   await join(first);
   await first.page.getByText("کارگاه فعال", { exact: true }).waitFor();
+  assert.equal(await first.page.getByRole("button", { name: "ارسال دادهٔ محلی" }).count(), 0);
 
-  // he works there, and never opens the workshop's page again
+  // he works there, and neither opens the workshop's page again
+  await goTo(boss, "app.html");
   await goTo(first, "app.html");
   await first.page.evaluate(() => {
     const { AppDB } = globalThis as any;
@@ -156,8 +158,7 @@ test("a member joins, works, loses his phone, and leaves: his own books stay his
   await first.page.clock.runFor(21_000);
   await sent;
   await until(async () => {
-    await boss.page.getByRole("button", { name: "بروزرسانی الان" }).click();
-    await boss.page.getByText("داده از سرور گرفته شد").waitFor();
+    await boss.page.clock.runFor(21_000);
     return (await names(boss)).includes("مشتری تازه");
   });
   await first.context.close();

@@ -6,12 +6,15 @@ import { after, beforeEach, mock, test } from "node:test";
 import { openTeams, type Teams } from "../../host/accounts/teams.ts";
 import type { Json } from "../../public/common/json.ts";
 import { AppDB } from "../../public/core/db.ts";
+import { changeJob } from "../../public/core/jobs/change.ts";
+import { logDay } from "../../public/core/jobs/day-log.ts";
 import { Accounting } from "../../public/core/ledger/accounting.ts";
 import { pushBackup } from "../../public/core/online/backup.ts";
 import { editPayment, findPayment, savePayment } from "../../public/core/receipts.ts";
 import { enterWorkshop, exchange, type TeamServer } from "../../public/core/social/team-exchange.ts";
 import { hasExchanged } from "../../public/core/social/team-state.ts";
 import { AppTrash } from "../../public/core/trash/trash.ts";
+import { accountOf } from "../../public/core/workers/account.ts";
 import { plainDay, storeDay } from "../../public/core/workers/days.ts";
 import { payWorker } from "../../public/core/workers/payments.ts";
 import { buildPayload, checkBackup, restoreBackup } from "../../public/media/full-backup.ts";
@@ -153,6 +156,7 @@ test("a shared worker's days and pay travel with him; a day that both phones log
   const boss = phoneOf("u_boss", {
     workers: [{ id: "w", name: "کریم", payType: "daily", wage: 900 }],
     workerBonuses_w: [{ id: "b", amount: 50 }],
+    jobs: [{ id: "j", title: "سیم کشی", status: "todo" }],
   });
   const ali = phoneOf("u_ali", {});
   await upload(team, take(boss));
@@ -162,7 +166,15 @@ test("a shared worker's days and pay travel with him; a day that both phones log
   storeDay("w", day("a1", "2025-01-02"));
   storeDay("w", day("a2", "2025-01-03"));
   take(boss);
-  storeDay("w", day("b1", "2025-01-02"));
+  const there = {
+    workerId: "w",
+    dayType: "full",
+    mode: "day",
+    from: "08:00",
+    to: "17:00",
+    hours: 8,
+  } as const;
+  changeJob("j", (job) => logDay(job, { date: "2025-01-02", assignments: [there], note: "" }));
   payWorker(AppDB.findById("workers", "w")!, { amount: 500, note: "", date: "2025-01-04", receipt: null });
   for (const one of [boss, ali, boss, ali]) await pull(team, take(one));
   for (const one of [boss, ali]) {
@@ -177,6 +189,8 @@ test("a shared worker's days and pay travel with him; a day that both phones log
       AppDB.list("workerPayments_w").map(({ amount }) => amount),
       [500],
     );
+    assert.equal(accountOf(AppDB.findById("workers", "w")!).wage, 1800);
+    assert.ok(AppDB.list("workerAttendance_w").some(({ jobIds }) => jobIds?.includes("j")));
   }
 });
 
@@ -207,6 +221,38 @@ test("a server and a member of an earlier version cost nobody his worker's days"
   teams.apply("u_ali", team, { type: "upsert", collection: "workers", recordId: "w", data });
   await pull(team, take(boss));
   assert.deepEqual([AppDB.list("workers")[0]!.name, ids("workerAttendance_w")], [data.name, ["d"]]);
+});
+
+test("what was corrected while it was being sent stays corrected, also the workshop's very first", async () => {
+  const receipt = { amount: 2000, date: "2025-01-02", method: "cash", note: "" };
+  await upload(team, take(phoneOf("u_boss", { customers: [customer("c")] })));
+  const ali = phoneOf("u_ali", {});
+  const server = take(ali);
+  await pull(team, server);
+  const { id } = savePayment({ ...receipt, customerId: "c", allocations: [] })!;
+  const invoice = { id: "i", customerId: "c", total: 2000 };
+  AppDB.append("savedInvoices", invoice as any);
+  const before = phone.getItem("pelmaro_team_exchanged")!;
+  await pull(team, server);
+  // he has left the page before the server's answer was noted
+  phone.setItem("pelmaro_team_exchanged", before);
+  AppDB.invalidate();
+  editPayment(id, { ...receipt, amount: 3000 });
+  AppDB.change("savedInvoices", "i", { total: 3000 });
+  await pull(team, server);
+  assert.deepEqual([findPayment(id)!.amount, AppDB.list("savedInvoices")[0]!.total], [3000, 3000]);
+});
+
+test("a list that a phone has lost comes back from the workshop, and is deleted nowhere", async () => {
+  const server = take(phoneOf("u_boss", { customers: [customer("a"), customer("b")] }));
+  await upload(team, server);
+  phone.removeItem("customers");
+  phone.limit = phone.size();
+  await assert.rejects(pull(team, server), /حافظه/);
+  phone.limit = 5_000_000;
+  await pull(team, server);
+  assert.deepEqual(ids("customers"), ["a", "b"]);
+  assert.equal((teams.pull("u_boss", team, "").collections.customers as unknown[]).length, 2);
 });
 
 test("what two phones were paid for one job counts together on both", async () => {

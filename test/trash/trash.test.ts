@@ -347,8 +347,9 @@ test("what is left of vanished workers goes, but only while the workers can be r
     workerFixedPay_w9: [1],
     workerPayments_w1: [1],
   };
-  for (const workers of [undefined, "[{broken", "{}"]) {
-    seed(workers === undefined ? records : { ...records, workers });
+  const aside = { pelmaro_damaged_workers: "[{broken", workers: [{ id: "w1" }] };
+  for (const workers of [{}, { workers: "[{broken" }, { workers: "{}" }, aside]) {
+    seed({ ...records, ...workers });
     assert.deepEqual(AppTrash.cleanOrphanWorkerData(), { removedKeys: 0, voided: 0, livingCount: 0 });
     assert.equal(active().length, 4);
     assert.ok(phone.getItem("workerPayments_w9"));

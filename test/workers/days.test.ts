@@ -14,10 +14,10 @@ import {
   plainDay,
   removeDayOf,
   removeJobFixed,
-  sameDayOf,
   storeDay,
 } from "../../public/core/workers/days.ts";
-import { withPay } from "../../public/core/workers/pay-history.ts";
+import { withFirstPay, withPay } from "../../public/core/workers/pay-history.ts";
+import { sameHoursOf, withHoursOnce } from "../../public/core/workers/same-hours.ts";
 import { changeWorker } from "../../public/core/workers/store.ts";
 import { alerts, phone, seed, stored } from "../store.ts";
 
@@ -157,7 +157,7 @@ test("a day of several jobs takes the place of what each of them had", () => {
   start();
   const former = [day("a_1", ["j1"]), day("a_2", ["j2"])];
   for (const one of former) storeDay("a", one);
-  storeDay("a", day("a_1", ["j1", "j2"]), former[0]);
+  storeDay("a", day("a_1", ["j1", "j2"]), former[0], 0, [former[1]!]);
   assert.deepEqual(
     stored<AttendanceRecord[]>("workerAttendance_a").map(({ id }) => id),
     ["a_1"],
@@ -173,19 +173,117 @@ test("a full store keeps neither the day nor its job's, and says so once", () =>
   assert.deepEqual(alerts, ["ذخیره حضور ناموفق بود — فضای ذخیرهسازی را آزاد کنید."]);
 });
 
-test("a day is the same one by its date and job", () => {
-  const half = plainDay("half", 8);
-  const held = [day("a_1", [], half), day("a_2", ["j1"]), day("a_3", [], { date: "2025-06-01" })];
-  const cases: [AttendanceRecord, string | undefined][] = [
-    [day("n"), "a_1"],
-    [day("n", ["j2", "j1"]), "a_2"],
-    [day("n", ["j2"]), undefined],
-    [day("n", ["j2"], { date: "2025-06-01" }), "a_3"],
-    [day("n", ["j2"], { date: "2025-06-01", ...half }), undefined],
-    [day("n", [], { date: "2025-06-11" }), undefined],
-    [day("a_1", [], half), undefined],
+const clock = (from: string, to: string) => measuredDay([{ from, to }]);
+
+test("which days hold the same hours, whichever screen recorded them", () => {
+  const [whole, half] = [plainDay("full", 8), plainDay("half", 8)];
+  type Given = [hours: Partial<AttendanceRecord>, job?: string];
+  const cases: [held: Given[], next: Given, same: number[]][] = [
+    [[[whole]], [whole], [0]],
+    [[[whole, "j1"]], [whole, "j2"], [0]],
+    [[[whole]], [clock("08:00", "17:00"), "j1"], [0]],
+    [[[whole]], [clock("18:00", "22:00")], []],
+    [[[whole]], [half, "j1"], [0]],
+    [[[half]], [half], [0]],
+    [[[half, "j1"]], [half, "j2"], []],
+    [[[half]], [half, "j2"], [0]],
+    [
+      [
+        [half, "j1"],
+        [half, "j2"],
+      ],
+      [half, "j3"],
+      [0, 1],
+    ],
+    [
+      [
+        [half, "j1"],
+        [half, "j2"],
+      ],
+      [clock("14:00", "18:00"), "j3"],
+      [1],
+    ],
+    [[[half]], [clock("14:00", "18:00")], []],
+    [[[clock("08:00", "12:00")]], [clock("12:00", "17:00")], []],
+    [[[clock("22:00", "06:00")]], [clock("23:00", "23:30")], [0]],
+    [[[{ ...whole, date: "2025-06-09" }]], [whole], []],
+    [[[{ ...whole, fixedForJob: true }, "j1"]], [whole, "j2"], []],
   ];
-  for (const [next, same] of cases) assert.equal(sameDayOf(held, next)?.id, same, JSON.stringify(next));
+  for (const [held, next, same] of cases) {
+    const of = ([hours, job]: Given, i: number) => day(`a_${i}`, job ? [job] : [], hours);
+    const found = sameHoursOf(held.map(of), of(next, 9)).map(({ id }) => id);
+    assert.deepEqual(
+      found,
+      same.map((i) => `a_${i}`),
+      JSON.stringify([held, next]),
+    );
+  }
+});
+
+test("a day that is put onto another job too is paid once; an evening is added to it", () => {
+  const hourly: Worker = { id: "a", name: "", payType: "hourly", wage: 100 };
+  start({ workers: [hourly] });
+  const logOn = (jobId: string, from: string, to: string, replaces = false) =>
+    changeJob(jobId, (changed) => {
+      const there = { workerId: "a", ...clock(from, to) };
+      logDay(changed, { date: "2025-06-10", assignments: [there], note: "", replaces });
+    });
+  const spans = (id: string) => workDays(id).flatMap((one) => one.assignments!.map(({ to }) => to));
+  logOn("j1", "08:00", "17:00");
+  logOn("j2", "08:00", "18:00", true);
+  assert.deepEqual([accountOf(hourly).wage, spans("j1"), spans("j2")], [1000, ["18:00"], ["18:00"]]);
+  logOn("j2", "18:00", "22:00");
+  assert.deepEqual([accountOf(hourly).wage, spans("j2")], [1400, ["22:00", "18:00"]]);
+  // logged for nobody new, all of it stays
+  changeJob("j2", (changed) =>
+    logDay(changed, { date: "2025-06-10", assignments: [], note: "", kept: ["a"] }),
+  );
+  assert.deepEqual([accountOf(hourly).wage, spans("j2").length], [1400, 2]);
+  changeJob("j2", (changed) => removeDay(changed, workDays("j2")[0]!));
+  assert.deepEqual([accountOf(hourly).wage, spans("j1"), spans("j2")], [1000, ["18:00"], []]);
+});
+
+test("what two phones have recorded of the same hours is paid once, with the jobs of both", () => {
+  const [whole, half] = [plainDay("full", 8), plainDay("half", 8)];
+  const on = (id: string, hours: Partial<AttendanceRecord>, job?: string) => day(id, job ? [job] : [], hours);
+  const cases: [here: AttendanceRecord[], there: AttendanceRecord[], left: string[], owed: number][] = [
+    [[on("a", whole, "j1")], [on("b", { ...whole, to: "17:00" }, "j2")], ["a j1,j2"], 800],
+    [[on("b", whole)], [on("a", whole, "j1")], ["a j1"], 800],
+    [[on("a", whole)], [on("b", clock("08:00", "17:00"), "j1")], ["a ", "b j1"], 900],
+    [[on("a", clock("08:00", "12:00"))], [on("b", clock("10:00", "14:00"))], ["a ", "b "], 600],
+    [[on("a", clock("09:00", "10:00"))], [on("b", clock("08:00", "12:00"))], ["a ", "b "], 400],
+    [[on("a", whole)], [on("b", clock("18:00", "22:00"))], ["a ", "b "], 1200],
+    [[on("a", half, "j1")], [on("b", half, "j2")], ["a j1", "b j2"], 800],
+    [[on("a", half)], [on("b", half)], ["a "], 400],
+    [[on("a", half)], [on("b", whole)], ["b "], 800],
+    // one of them had said that it was two days
+    [[on("a", whole, "j1")], [on("b", whole, "j2"), on("c", whole, "j3")], ["a j1,j2", "c j3"], 1600],
+    [
+      [on("a", whole)],
+      [on("b", { ...whole, amount: 5000, fixedForJob: true, otAmount: 70 }, "j1")],
+      ["a j1"],
+      5070,
+    ],
+    [
+      [on("a", whole, "j1")],
+      [on("b", { ...whole, amount: 5000, fixedForJob: true }, "j2")],
+      ["a j1", "b j2"],
+      5800,
+    ],
+  ];
+  for (const [here, there, left, owed] of cases) {
+    for (const sides of [
+      [here, there],
+      [there, here],
+    ] as const) {
+      start();
+      const once = withHoursOnce(...sides);
+      const what = JSON.stringify(sides);
+      assert.deepEqual(once.map((one) => `${one.id} ${one.jobIds}`).sort(), left, what);
+      start({ workerAttendance_a: once });
+      assert.equal(accountOf({ id: "a", name: "", payType: "hourly", wage: 100 }).wage, owed, what);
+    }
+  }
 });
 
 test("a whole day recorded without a job is the one that the job's log then names", () => {
@@ -234,6 +332,30 @@ test("the jobs that a day may belong to", () => {
   const offered = (own?: string[]) => jobsForAttendanceDate(jobs, "2025-06-10", own).map(({ id }) => id);
   assert.deepEqual(offered(), ["todo", "old", "busy", "today"]);
   assert.deepEqual(offered(["before", "off"]), ["todo", "old", "busy", "today", "before", "off"]);
+});
+
+test("the first wage pays all days before it; amounts that were typed or agreed stay", () => {
+  const none = { id: "a", name: "", wage: 0 };
+  const days = (...fields: Partial<AttendanceRecord>[]) =>
+    fields.map((one, i) =>
+      day(`a_${i}`, one.jobId ? [one.jobId] : [], { date: `2025-06-0${i + 1}`, ...one }),
+    );
+  const fixed = { jobId: "j1", amount: 5000, fixedForJob: true };
+  const cases: [Partial<Worker>, Partial<AttendanceRecord>[], Partial<Worker>, number | null][] = [
+    [{}, [{}, {}], { payType: "daily", wage: 1000 }, 2000],
+    [{}, [{}, fixed], { payType: "daily", wage: 1000 }, 6000],
+    [{}, [{}, {}], { payType: "hourly", wage: 100 }, 1600],
+    [{ payType: "custom" }, [{ amount: 700 }, {}], { payType: "custom", wage: 1000 }, 1700],
+    [{ payType: "custom" }, [{ amount: 700 }, {}], { payType: "daily", wage: 1000 }, 1700],
+    [{ payType: "custom" }, [{ amount: 700 }], { payType: "per_job", wage: 1000 }, 700],
+    [{ payType: "per_job" }, [fixed, {}], { payType: "daily", wage: 1000 }, 6000],
+    [{ wage: 800 }, [{}], { payType: "daily", wage: 1000 }, null],
+  ];
+  for (const [former, worked, pay, owed] of cases) {
+    start({ workers: [{ ...none, ...former }], workerAttendance_a: days(...worked) });
+    const worker = withFirstPay({ ...none, ...former }, pay);
+    assert.equal(worker && accountOf(worker).balance, owed, JSON.stringify([former, pay]));
+  }
 });
 
 test("who goes over to pay by the job keeps what the days before have earned", () => {

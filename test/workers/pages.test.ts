@@ -100,7 +100,6 @@ test("who works for no wage yet is not settled, and a tap leads to the form", as
   await page.getByText("تعیین حقوق", { exact: true }).click();
   await page.locator("#workerForm").getByLabel("حقوق", { exact: true }).fill("۹۰۰۰۰۰");
   await page.locator("#workerForm").getByText("ذخیره").click();
-  await page.locator("#paidFrom").getByText("برای همه روزهای قبل هم").click();
   await page.locator(".balance").getByText("۹۰۰٬۰۰۰").waitFor();
   assert.equal(await page.getByText("تعیین حقوق", { exact: true }).count(), 0);
 });
@@ -124,6 +123,7 @@ test("a day is recorded with its job, changed and removed; the same day is not p
 
   await form.getByLabel("مرتبط با کار").selectOption("j1");
   await form.locator("#addAttendance").click();
+  await page.locator("#sameHours").getByText("جای قبلی را بگیرد").click();
   await balance.getByText("۱٬۰۰۰٬۰۰۰").waitFor();
   const days = await stored<AttendanceRecord[]>("workerAttendance_w1");
   assert.deepEqual(
@@ -152,10 +152,50 @@ test("a day is recorded with its job, changed and removed; the same day is not p
   await page.locator(".day-card").getByText("حذف").click();
   await balance.getByText("کارکردی روی این گوشی نیست").waitFor();
   assert.deepEqual(await workDays(), []);
-  assert.deepEqual(dialogs, [
-    "حضور این روز قبلاً ثبت شده است. مورد جدید جای آن را بگیرد؟",
-    "این حضور حذف شود؟",
-  ]);
+  assert.deepEqual(dialogs, ["این حضور حذف شود؟"]);
+});
+
+test("hours that a job's log holds are asked about on the profile; an evening is added", async () => {
+  const hours = { dayType: "hours", mode: "time", from: "08:00", to: "17:00", hours: 9 };
+  const logged = {
+    ...hours,
+    id: "a_wl_d_w1",
+    date: "2025-06-10",
+    jobId: "j1",
+    jobIds: ["j1"],
+    jobTitle: job.title,
+  };
+  const workDay = {
+    id: "d",
+    date: "2025-06-10",
+    assignments: [{ ...hours, workerId: "w1", attendanceId: logged.id }],
+  };
+  const { page } = await open("worker_view", {
+    query: "id=w1",
+    store: {
+      workers: [{ ...ali, payType: "hourly", wage: 100_000 }],
+      jobs: [{ ...job, workDays: [workDay] }],
+      workerAttendance_w1: [{ ...logged, fromJobWorklog: true, workDayId: "d" }],
+    },
+  });
+  const [balance, asked] = [page.locator(".balance"), page.locator("#sameHours")];
+  await page.locator("#addAttendance").click();
+  await asked.getByText("08:00 تا 17:00 · سیم کشی").waitFor();
+  await asked.getByText("انصراف").click();
+  await balance.getByText("۹۰۰٬۰۰۰").waitFor();
+  await page.locator("#addAttendance").click();
+  await asked.getByText("جای قبلی را بگیرد").click();
+  await balance.getByText("۹۰۰٬۰۰۰").waitFor();
+
+  await page.getByText("ساعت شروع و پایان").click();
+  await page.getByLabel("از ساعت").fill("18:00");
+  await page.getByLabel("تا ساعت").fill("22:00");
+  await page.locator("#addAttendance").click();
+  await balance.getByText("۱٬۳۰۰٬۰۰۰").waitFor();
+  assert.equal(await asked.count(), 0);
+
+  await page.locator("[data-tab=jobs]").click();
+  await page.locator("#workerPanel .list-card").getByText("سیم کشی").waitFor();
 });
 
 test("a worked day keeps its pay when its job is gone, or when it is entered again without one", async () => {
@@ -173,6 +213,7 @@ test("a worked day keeps its pay when its job is gone, or when it is entered aga
   });
   await page.getByLabel("مبلغ این حضور").fill("۹۰۰۰");
   await page.locator("#addAttendance").click();
+  await page.locator("#sameHours").getByText("جای قبلی را بگیرد").click();
   await page.locator(".balance").getByText("۱۲٬۰۰۰").waitFor();
 
   await page.locator(".day-card").last().getByText("ویرایش").click();
@@ -183,7 +224,7 @@ test("a worked day keeps its pay when its job is gone, or when it is entered aga
     (await stored<AttendanceRecord[]>("workerAttendance_w1")).map(({ jobId }) => jobId),
     ["j1", "x"],
   );
-  assert.equal(dialogs.length, 1);
+  assert.equal(dialogs.length, 0);
 });
 
 test("a day given to a job with a fixed amount belongs to that amount", async () => {

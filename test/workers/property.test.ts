@@ -4,9 +4,8 @@ import { addDays, todayLocal } from "../../public/common/jalali.ts";
 import type { AttendanceRecord, Job, Pay, WorkDayAssignment, Worker } from "../../public/common/records.ts";
 import { AppDB } from "../../public/core/db.ts";
 import { changeJob } from "../../public/core/jobs/change.ts";
-import { logDay, loggedDayOf, removeDay } from "../../public/core/jobs/day-log.ts";
+import { daysMetBy, logDay, removeDay } from "../../public/core/jobs/day-log.ts";
 import { setFixedPay } from "../../public/core/jobs/workers-pay.ts";
-import { wageFromAttLocal } from "../../public/core/report/wage.ts";
 import { AppTrash } from "../../public/core/trash/trash.ts";
 import { accountOf } from "../../public/core/workers/account.ts";
 import { saveWorkSettings } from "../../public/core/workers/another-day.ts";
@@ -16,7 +15,6 @@ import {
   plainDay,
   removeDayOf,
   removeJobFixed,
-  sameDayOf,
   storeDay,
   usualAmount,
 } from "../../public/core/workers/days.ts";
@@ -32,9 +30,8 @@ import {
 import { attSettlementMap } from "../../public/core/workers/settlement.ts";
 import { changeWorker } from "../../public/core/workers/store.ts";
 import { payTerms } from "../../public/core/workers/terms.ts";
-import { confirmSecondDays } from "../../public/sheets/second-day.ts";
 import { generator, playSeeds } from "../random.ts";
-import { alerts, seed } from "../store.ts";
+import { seed } from "../store.ts";
 
 const STEPS = 40;
 const JOBS = ["j1", "j2", "j3"];
@@ -114,8 +111,7 @@ function play(number: number, log: string[]): void {
       jobId: job,
       jobIds: job ? [job] : [],
     };
-    if (days().some((one) => one.date === date && one.id !== day.id) || sameDayOf(days(), day))
-      return "refused";
+    if (days().some((one) => one.date === date && one.id !== day.id)) return "refused";
     const before = old && paper.days.get(old.id);
     assert.ok(storeDay("w", day, old, fixed));
     paper.days.set(day.id, { date, half, job, typed });
@@ -131,31 +127,51 @@ function play(number: number, log: string[]): void {
     if (agreed && ![...paper.days.values()].some((one) => one.job === job)) agreed.byDay = false;
   };
 
-  /** As the job's log stores a day, once the user has answered what is asked of a second whole one. */
+  /** Whether two days of one date have hours in common; `halves` are the half days beside the second. */
+  type PaperDay = { half: boolean; job: string };
+  const isSame = (a: PaperDay, b: PaperDay, halves: number) => {
+    const isElsewhere = !!a.job && !!b.job && a.job !== b.job;
+    if (isElsewhere && (paper.jobs.has(a.job) || paper.jobs.has(b.job))) return false;
+    return !(a.half && b.half && isElsewhere && halves < 2);
+  };
+
+  /** As the job's log stores a day, once the user has answered whether it is one with what is there. */
   const logOn = (job: string, date: string, dayType: "full" | "half") => {
-    const hours = hoursOn(date) / (dayType === "half" ? 2 : 1);
-    const there: WorkDayAssignment = { workerId: "w", dayType, mode: "day", hours };
-    const worked = [...paper.days].filter(([, day]) => day.date === date);
-    const isWhole = dayType === "full";
-    const same =
-      worked.find(([, day]) => day.job === job) ?? worked.find(([, day]) => isWhole && !day.job && !day.half);
-    const beside = worked.filter((one) => one !== same && !one[1].half).map(([, day]) => day.job);
-    const isSecond = isWhole && beside.length > 0 && (!same || same[1].half);
-    const entered = {
-      worker: worker(),
-      ...loggedDayOf(AppDB.list("jobs").find(({ id }) => id === job)!, date, there),
+    const next = { job, half: dayType === "half" };
+    const there: WorkDayAssignment = {
+      ...{ workerId: "w", dayType, mode: "day" },
+      hours: hoursOn(date) / (next.half ? 2 : 1),
     };
-    alerts.length = 0;
-    const isSure = confirmSecondDays([entered]);
-    assert.equal(alerts.length, isSecond ? 1 : 0);
-    for (const other of isSecond ? beside : []) assert.ok(alerts[0]!.includes(other));
-    // the user says yes to some
-    if (!isSure && below(2)) return `${job} ${date} declined`;
-    changeJob(job, (changed) => logDay(changed, { date, assignments: [there], note: "" }));
-    const { id } = days().find((day) => day.date === date && day.jobId === job)!;
-    if (same) assert.equal(id, same[0]);
-    paper.days.set(id, { typed: 0, ...paper.days.get(id), date, half: !isWhole, job });
-    return `${job} ${date} ${dayType}`;
+    const worked = [...paper.days].filter(([, day]) => day.date === date);
+    const sameAs = (day: PaperDay) => {
+      const others = worked.filter(([, one]) => one !== day && isSame(one, day, 2));
+      const halves = others.filter(([, one]) => one.half).length;
+      return others.filter(([, one]) => isSame(one, day, halves));
+    };
+    const same = sameAs(next);
+    const own = same.filter(([, day]) =>
+      day.job ? day.job === job && !(day.half && next.half) : !day.half && !next.half,
+    );
+    const others = same.filter(
+      (one) => !own.includes(one) && !own.some(([, day]) => sameAs(day).includes(one)),
+    );
+    const met = daysMetBy(AppDB.list("jobs").find(({ id }) => id === job)!, worker(), date, there);
+    const idsOf = (days: readonly { id: string }[]) => days.map(({ id }) => id).sort();
+    assert.deepEqual(
+      [idsOf(met.own), idsOf(met.others)],
+      [own, others].map((all) => all.map(([id]) => id).sort()),
+    );
+    if (others.length && !below(3)) return `${job} ${date} declined`;
+    // a day that stands for those of other jobs too is not for this paper
+    const replaces = others.every(([, day]) => !day.job || day.job === job) && !!below(2);
+    const before = idsOf(days());
+    changeJob(job, (changed) => logDay(changed, { date, assignments: [there], note: "", replaces }));
+    const held = replaces ? [...met.own, ...met.others] : met.own;
+    const id = held[0]?.id ?? idsOf(days()).find((one) => !before.includes(one))!;
+    const former = paper.days.get(id);
+    for (const one of held) paper.days.delete(one.id);
+    paper.days.set(id, { typed: 0, ...former, ...next, date });
+    return `${job} ${date} ${dayType} ${held.length} ${replaces}`;
   };
 
   const operations: Record<string, () => unknown> = {
@@ -323,9 +339,8 @@ function play(number: number, log: string[]): void {
         account: accountOf(worker()).wage,
         list: calcWageForWorker(days(), terms),
         days: rows.reduce((sum, row) => sum + row.wage, 0),
-        report: wageFromAttLocal(days(), terms),
       },
-      { account: wage, list: wage, days: wage, report: wage },
+      { account: wage, list: wage, days: wage },
     );
     const sum = (amounts: number[]) => amounts.reduce((total, one) => total + one, 0);
     const payments = [...paper.payments.values()];

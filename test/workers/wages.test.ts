@@ -8,7 +8,6 @@ import type {
   WorkSettings,
 } from "../../public/common/records.ts";
 import { AppDB } from "../../public/core/db.ts";
-import { wageFromAttLocal } from "../../public/core/report/wage.ts";
 import { saveWorkSettings, touchesWorkedDays } from "../../public/core/workers/another-day.ts";
 import { calcWageForWorker } from "../../public/core/workers/list-wage.ts";
 import { attSettlementMap } from "../../public/core/workers/settlement.ts";
@@ -32,8 +31,8 @@ interface Case {
   name: string;
   pay: Partial<Worker>;
   days: Day[];
-  /** By the worker list, the account, the single days and the report. */
-  wages: [list: number, account: number, days: number, report: number];
+  /** By the worker list, the account and the single days. */
+  wages: [list: number, account: number, days: number];
   fixed?: Record<string, number>;
   settings?: Partial<WorkSettings>;
 }
@@ -44,65 +43,65 @@ const custom = { payType: "custom", wage: 0 } as const;
 const byTheHour = (otHourlyRate: number) => ({ otMode: "hourly", otHourlyRate }) as const;
 
 const CASES: Case[] = [
-  { name: "nothing worked", pay: {}, days: [], wages: [0, 0, 0, 0] },
+  { name: "nothing worked", pay: {}, days: [], wages: [0, 0, 0] },
   {
-    name: "by the day: a half and a short day, which the report takes for a whole one; overtime money as typed",
+    name: "by the day: a half and a short day; overtime money as typed",
     pay: { wage: 1_000_000 },
     days: [{ ...full, otAmount: 50_000 }, half, hours(4)],
-    wages: [2_050_000, 2_050_000, 2_050_000, 2_550_000],
+    wages: [2_050_000, 2_050_000, 2_050_000],
   },
   {
     name: "four hours beyond three days are half a day",
     pay: { wage: 1_000_000 },
     days: [full, full, { ...full, hours: 12 }],
-    wages: [3_000_000, 3_500_000, 3_000_000, 3_500_000],
+    wages: [3_000_000, 3_500_000, 3_000_000],
   },
   {
     name: "the same by an hourly rate",
     pay: { wage: 1_000_000 },
     days: [full, full, { ...full, hours: 12 }],
     settings: byTheHour(150_000),
-    wages: [3_000_000, 3_600_000, 3_000_000, 3_600_000],
+    wages: [3_000_000, 3_600_000, 3_000_000],
   },
   {
     name: "the same by the hour without a rate",
     pay: { wage: 1_000_000 },
     days: [full, full, { ...full, hours: 12 }],
     settings: byTheHour(0),
-    wages: [3_000_000, 3_500_000, 3_000_000, 3_500_000],
+    wages: [3_000_000, 3_500_000, 3_000_000],
   },
   {
     name: "a standard day of ten hours, which the list doesn't know",
     pay: { wage: 1_000_000 },
     days: [hours(5), { ...full, hours: 10 }],
     settings: { standardDayHours: 10 },
-    wages: [1_625_000, 1_500_000, 1_500_000, 2_000_000],
+    wages: [1_625_000, 1_500_000, 1_500_000],
   },
   {
     name: "by the month: a day is a thirtieth",
     pay: { payType: "monthly", wage: 30_000_000 },
     days: [full, half],
-    wages: [1_500_000, 1_500_000, 1_500_000, 1_500_000],
+    wages: [1_500_000, 1_500_000, 1_500_000],
   },
   {
     name: "by the hour: nine hours are all paid alike",
     pay: hourly,
     days: [hours(9)],
-    wages: [900_000, 900_000, 900_000, 900_000],
+    wages: [900_000, 900_000, 900_000],
   },
   {
-    name: "by the hour with a rate: the report pays what is over whole days as overtime",
+    name: "by the hour with a rate: short days bring no overtime",
     pay: hourly,
     days: [hours(5), hours(5), hours(5)],
     settings: byTheHour(150_000),
-    wages: [1_500_000, 1_500_000, 1_500_000, 1_850_000],
+    wages: [1_500_000, 1_500_000, 1_500_000],
   },
   {
     name: "by the hour, beside a job with a fixed amount",
     pay: hourly,
     days: [on("j1"), full, full],
     fixed: { j1: 2_000_000 },
-    wages: [3_600_000, 3_600_000, 3_600_000, 3_600_000],
+    wages: [3_600_000, 3_600_000, 3_600_000],
   },
   {
     name: "variable pay: an amount counts as typed, for a half day and by the clock too",
@@ -112,13 +111,13 @@ const CASES: Case[] = [
       { ...half, amount: 400_000 },
       { ...hours(12), amount: 500_000 },
     ],
-    wages: [1_700_000, 1_700_000, 1_700_000, 1_700_000],
+    wages: [1_700_000, 1_700_000, 1_700_000],
   },
   {
     name: "variable pay without an amount: the usual one",
     pay: { ...custom, wage: 500_000 },
     days: [half],
-    wages: [250_000, 250_000, 250_000, 250_000],
+    wages: [250_000, 250_000, 250_000],
   },
   {
     name: "by the job: once a job, from its earliest day, with everybody's overtime money",
@@ -129,70 +128,70 @@ const CASES: Case[] = [
       { ...on("j2"), amount: 3_000_000, fixedForJob: true },
       { ...on("j2"), otAmount: 100_000 },
     ],
-    wages: [4_100_000, 5_100_000, 5_100_000, 5_100_000],
+    wages: [4_100_000, 5_100_000, 5_100_000],
   },
   {
     name: "by the job, a day without one: only list and day pay it",
     pay: perJob,
     days: [{ ...full, otAmount: 50_000 }],
-    wages: [2_050_000, 0, 2_050_000, 0],
+    wages: [2_050_000, 0, 2_050_000],
   },
   {
     name: "a fixed amount on the job makes all of its days one",
     pay: { wage: 1_000_000 },
     days: [on("j1"), { ...on("j1"), otAmount: 200_000 }, full],
     fixed: { j1: 3_000_000 },
-    wages: [4_200_000, 4_200_000, 4_200_000, 4_200_000],
+    wages: [4_200_000, 4_200_000, 4_200_000],
   },
   {
     name: "a job that holds 0 pays 0, not the usual amount",
     pay: perJob,
     days: [on("j1")],
     fixed: { j1: 0 },
-    wages: [0, 0, 0, 0],
+    wages: [0, 0, 0],
   },
   {
-    name: "the day's amount or the job's: unmarked, the report takes the job's",
+    name: "the day's amount goes before the job's",
     pay: { wage: 1_000_000 },
     days: [{ ...on("j1"), amount: 700_000 }],
     fixed: { j1: 900_000 },
-    wages: [700_000, 700_000, 700_000, 900_000],
+    wages: [700_000, 700_000, 700_000],
   },
   {
     name: "a shift that ends the next day",
     pay: hourly,
     days: [{ ...hours(0), ranges: [{ from: "18:00", to: "06:00" }] }],
-    wages: [1_200_000, 1_200_000, 1_200_000, 1_200_000],
+    wages: [1_200_000, 1_200_000, 1_200_000],
   },
   {
     name: "half of a day of seven and a half hours is stored in tenths, which is no overtime",
     pay: { wage: 1_000_000 },
     days: [{ ...half, hours: 3.8 }],
     settings: { standardDayHours: 7.5 },
-    wages: [500_000, 500_000, 500_000, 500_000],
+    wages: [500_000, 500_000, 500_000],
   },
   {
     name: "another wage since the third: what was worked before keeps its own, overtime and all",
     pay: { wage: 1_600_000, earlierPay: [{ before: "2025-06-03", payType: "hourly", wage: 100_000 }] },
     days: [hours(5), { ...full, hours: 10 }, full, half],
-    wages: [3_900_000, 3_900_000, 3_900_000, 3_900_000],
+    wages: [3_900_000, 3_900_000, 3_900_000],
   },
   {
     name: "by the job since the third: the day before on the same job stays a day",
     pay: { ...perJob, earlierPay: [{ before: "2025-06-03", payType: "daily", wage: 1_000_000 }] },
     days: [on("j1"), on("j2"), on("j1"), on("j1")],
     fixed: { j1: 3_000_000 },
-    wages: [5_000_000, 5_000_000, 5_000_000, 5_000_000],
+    wages: [5_000_000, 5_000_000, 5_000_000],
   },
   {
     name: "a job that runs on over a raise has the usual amount of its start",
     pay: { ...perJob, earlierPay: [{ before: "2025-06-02", payType: "per_job", wage: 1_000_000 }] },
     days: [on("j1"), on("j1"), on("j2")],
-    wages: [3_000_000, 3_000_000, 3_000_000, 3_000_000],
+    wages: [3_000_000, 3_000_000, 3_000_000],
   },
 ];
 
-test("a worked month, by each of the four rules", async (t) => {
+test("a worked month, by each of the three rules", async (t) => {
   for (const { name, pay, days, wages, fixed = {}, settings = {} } of CASES) {
     await t.test(name, () => {
       const jobs = ["j1", "j2"].map((id) => ({
@@ -206,12 +205,7 @@ test("a worked month, by each of the four rules", async (t) => {
         (sum, { wage }) => sum + wage,
         0,
       );
-      const found = [
-        calcWageForWorker(worked, terms),
-        wageFromAtt(worked, terms),
-        byDay,
-        wageFromAttLocal(worked, terms),
-      ];
+      const found = [calcWageForWorker(worked, terms), wageFromAtt(worked, terms), byDay];
       assert.deepEqual(found, wages);
     });
   }
@@ -220,19 +214,16 @@ test("a worked month, by each of the four rules", async (t) => {
 test("another overtime rate from now on leaves what was earned, and for all days pays it anew", () => {
   const days = month([{ ...full, hours: 12 }]);
   seed({ workers: [{ id: "w", name: "", wage: 800 }], workerAttendance_w: days });
-  const wages = () => {
-    const terms = payTerms()(AppDB.list("workers")[0]!);
-    return [wageFromAtt(days, terms), wageFromAttLocal(days, terms)];
-  };
+  const earned = () => wageFromAtt(days, payTerms()(AppDB.list("workers")[0]!));
   for (const [from, wage] of [
     ["now", 1200],
     ["start", 2800],
   ] as const) {
     saveWorkSettings({ standardDayHours: 8, otMode: "hourly", otHourlyRate: 500 }, from);
-    assert.deepEqual(wages(), [wage, wage], from);
+    assert.equal(earned(), wage, from);
     // a phone that never had these settings
     AppDB.remove("workSettings");
-    assert.deepEqual(wages(), [wage, wage], from);
+    assert.equal(earned(), wage, from);
   }
 });
 

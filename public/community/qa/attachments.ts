@@ -1,4 +1,4 @@
-import type { TemplateResult } from "lit-html";
+import { html, type TemplateResult } from "lit-html";
 import { type NoRecorder, type Recording, SPEECH_BITS, startRecording } from "../../common/recorder.ts";
 import type { Gathered, MediaItem } from "../../common/records.ts";
 import { attachmentRefusal, newBoardId } from "../../core/community/questions.ts";
@@ -6,6 +6,7 @@ import { attachmentsField, gather } from "../../media/attachments.ts";
 import { chooseFile } from "../../media/choose-file.ts";
 import { compressImageToLimit } from "../../media/img-utils.ts";
 import { readAsDataUrl } from "../../media/picture.ts";
+import { addedMark } from "../../ui/drawn-sheet.ts";
 
 /** What a question or an answer carries. All of it is held inline, so it has to be small. */
 
@@ -27,7 +28,7 @@ export const attachmentsPending = (into: Gathered): number =>
 
 export function mediaFields(into: Gathered, redraw: () => void): TemplateResult {
   const running = recording?.into === into;
-  return attachmentsField(
+  return html`${addedMark(running)}${attachmentsField(
     into,
     {
       "📷 عکس": () => pickMedia(into, "image"),
@@ -36,7 +37,7 @@ export function mediaFields(into: Gathered, redraw: () => void): TemplateResult 
       "📎 فایل": () => pickMedia(into, "file"),
     },
     redraw,
-  );
+  )}`;
 }
 
 async function pickMedia({ media }: Gathered, kind: "image" | "video" | "file"): Promise<MediaItem | null> {

@@ -1,4 +1,4 @@
-import { readNumber } from "../../common/money.ts";
+import { readMoney } from "../../common/money.ts";
 import { finderOf } from "../../common/search.ts";
 import { loadMainCategories, loadUserCategories } from "./spaces.ts";
 
@@ -9,16 +9,18 @@ export interface Suggestion {
   unit: string;
 }
 
-/** The items whose name holds a text, as they lie in the folders; of two of one name the official one. */
+/** The items whose name holds a text, as they lie in the folders; the user's own first, for their prices are his. */
 export function suggestItems(typed: string, most = 40): Suggestion[] {
   const holds = finderOf(typed);
   const found = new Map<string, Suggestion>();
   if (!holds) return [];
-  for (const folder of [...loadMainCategories(), ...loadUserCategories()]) {
+  for (const folder of [...loadUserCategories(), ...loadMainCategories()]) {
     for (const { name, price, unit } of folder.items ?? []) {
-      const key = String(name ?? "").trim();
-      if (!holds(key) || found.has(key)) continue;
-      found.set(key, { name: key, price: readNumber(price), unit: unit || "عدد" });
+      if (!holds(name)) continue;
+      const item = { name: name.trim(), price: readMoney(price), unit: unit || "عدد" };
+      const key = JSON.stringify(item);
+      if (found.has(key)) continue;
+      found.set(key, item);
       if (found.size === most) return [...found.values()];
     }
   }

@@ -66,7 +66,8 @@ export function createCustomerProfile(name: string, phone: string): Customer {
 }
 
 /**
- * Changes fields of a stored customer; a new `phone` also takes the first place in `phones`. Answers the stored
+ * Changes fields of a stored customer; a new `phone` also takes the place of the first in `phones`, and one that he
+ * had further down goes before it. Answers the stored
  * record, or null when there is none or the store refused.
  */
 export function changeCustomer(id: string | null | undefined, change: Partial<Customer>): Customer | null {
@@ -74,6 +75,7 @@ export function changeCustomer(id: string | null | undefined, change: Partial<Cu
   if (!old) return null;
   if (change.phone === undefined || change.phones || !old.phones)
     return AppDB.change("customers", id, change);
-  const phones = [change.phone, ...old.phones.slice(1)].filter(Boolean);
+  const had = old.phones.findIndex((one) => !!phoneKey(one) && phoneKey(one) === phoneKey(change.phone));
+  const phones = [change.phone, ...old.phones.filter((_, i) => i !== Math.max(had, 0))].filter(Boolean);
   return AppDB.change("customers", id, { ...change, phones, phone: phones[0] ?? "" });
 }

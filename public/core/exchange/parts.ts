@@ -70,24 +70,19 @@ const TOGETHER: Readonly<Record<string, readonly (readonly string[])[]>> = {
     ["_lastAppliedTotal"],
     [
       ...(["customerId", "customerIds", "customerName", "realCustomerName", "alias", "formerParty"] as const),
-      ...(["customerPhone", "customerAddress"] as const),
+      ...(["customerPhone", "customerAddress", "buyerNames", "buyerPhones", "buyerAddresses"] as const),
     ],
     ["paidAmount", "settledDiscount", "status", "payStatus", "payCash", "payCheck"],
     ["date", "jalaliDate"],
+    ["sellerName", "sellerNames"],
+    ["sellerPhone", "sellerPhones"],
+    ["sellerAddress", "sellerAddresses"],
   ),
   payments: groupsOf<Payment>()([
-    ...([
-      "amount",
-      "tipAmount",
-      "madeUp",
-      "allocations",
-      "customerId",
-      "invoiceId",
-      "jobId",
-      "ledgerId",
-    ] as const),
+    ...(["amount", "tipAmount", "madeUp", "allocations", "invoiceId", "jobId", "ledgerId"] as const),
   ]),
-  ledger: [["voided", "voidReason"]],
+  // money goes along with its job, whatever the other phone corrects
+  ledger: [["voided", "voidReason"], ["customerId"]],
   workers: groupsOf<Worker>()(["payType", "wage", "earlierPay", "workSettings"], ["sortOrder"]),
   invoiceSettings: groupsOf<InvoiceSettings>()(
     ["bizName", "bizNames", "bizNameIdx"],
@@ -158,7 +153,7 @@ export function partsOf(record: Json, place: string): Map<string, Part> {
   for (const [field, value] of Object.entries(record)) {
     if (value === undefined) continue;
     const fields = groups?.find((group) => group.includes(field)) ?? rest;
-    if (!fields) parts.set(field, { fields: [field], value });
+    if (!fields || fields.length === 1) parts.set(field, { fields: [field], value });
     else if (!parts.has(fields[0]!)) {
       parts.set(fields[0]!, { fields, value: JSON.stringify(fields.map((name) => record[name])) });
     }

@@ -2,8 +2,9 @@ import { idText } from "../../common/ids.ts";
 import { isObject, type Json } from "../../common/json.ts";
 import type { AttendanceRecord } from "../../common/records.ts";
 import { AppDB, type PutOptions } from "../db.ts";
+import { soundRecords } from "../sound-records.ts";
 import { ALL_WORKER_KEYS, WORKER_KEYS } from "../trash/entries.ts";
-import { sameDayOf } from "../workers/days.ts";
+import { withHoursOnce } from "../workers/same-hours.ts";
 import type { Rows } from "./rows.ts";
 
 /**
@@ -36,23 +37,22 @@ export function apartFrom({ records, ...worker }: Json): { worker: Json; lists: 
   return { worker, lists: { id: worker.id, ...(records as Json) } };
 }
 
-/** A day that two phones have logged, neither knowing of the other's, is one day: nobody is paid for it twice. */
+/** What two phones have recorded of a worker, neither knowing of the other's: nobody is paid twice for the same hours. */
 export function withDaysOnce(worker: Json, mine: unknown, theirs: unknown): Json {
-  const [all, own, others] = [worker, mine, theirs].map(daysOf);
+  const [all, own, others] = [worker, mine, theirs].map(daysOf) as AttendanceRecord[][];
   const lone = (days: AttendanceRecord[], there: AttendanceRecord[]) =>
-    days.filter(({ id }) => all!.some((day) => day.id === id) && !there.some((day) => day.id === id));
-  const here = lone(own!, others!);
-  const isTwice = (day: AttendanceRecord) => {
-    const same = sameDayOf(here, day);
-    return !!same && HOURS.every((field) => same[field] === day[field]);
-  };
-  const twice = here.length ? lone(others!, own!).filter(isTwice) : [];
-  if (!twice.length) return worker;
-  const attendance = all!.filter(({ id }) => !twice.some((day) => day.id === id));
+    all!.filter(({ id }) => days.some((day) => day.id === id) && !there.some((day) => day.id === id));
+  const [here, there] = [lone(own!, others!), lone(others!, own!)];
+  if (!here.length || !there.length) return worker;
+  const [mineLone, theirLone] = [here, there].map(
+    (days) => soundRecords(WORKER_KEYS.attendance, days) as AttendanceRecord[],
+  );
+  const before = new Map([...mineLone!, ...theirLone!].map((day) => [day.id, day]));
+  const once = new Map(withHoursOnce(mineLone!, theirLone!).map((day) => [day.id, day]));
+  if ([...before].every(([id, day]) => once.get(id) === day)) return worker;
+  const attendance = all!.flatMap((day) => (before.has(day.id) ? (once.get(day.id) ?? []) : day));
   return { ...worker, records: { ...(worker.records as Json), attendance } };
 }
-
-const HOURS = ["dayType", "from", "to", "hours"] as const;
 
 function daysOf(worker: unknown): AttendanceRecord[] {
   const held = isObject(worker) && isObject(worker.records) ? worker.records.attendance : [];

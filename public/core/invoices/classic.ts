@@ -5,6 +5,7 @@ import { readNumber } from "../../common/money.ts";
 import type { Invoice, InvoiceLine, PayStatus } from "../../common/records.ts";
 import {
   cutAfterChange,
+  entriesOf,
   invoiceDay,
   invoiceDiscount,
   isClassic,
@@ -19,7 +20,7 @@ import {
   taxPercentOf,
   writtenSeller,
 } from "./invoice.ts";
-import { type InvoiceSettings, roundingOf } from "./settings.ts";
+import { DEFAULTS, type InvoiceSettings, roundingOf } from "./settings.ts";
 
 /** The classic builder's form of an invoice: a sheet filled in like a printed one, in whole amounts. */
 
@@ -116,20 +117,23 @@ const moneyOf = (form: ClassicForm): string =>
 
 /** A stored invoice as the sheet shows it. Seller fields that the record lacks stay empty, for the settings to fill. */
 export function classicForm(invoice: Invoice): ClassicForm {
-  const one = (value: string | undefined) => [value || ""];
+  const listed = (first: string | undefined, all?: string[]) => {
+    const entries = entriesOf(first, all);
+    return entries.length ? entries : [""];
+  };
   const discount = invoiceDiscount(invoice);
   const customerId = partyIdOf(invoice);
   return {
     title: invoice.title || CLASSIC_TITLE,
     number: String(invoice.number ?? ""),
-    status: invoice.payStatus || invoice.status || "unpaid",
+    status: sheetStatus(invoice),
     currency: currencyOf(invoice),
-    sellerNames: one(writtenSeller(invoice)),
-    sellerPhones: one(invoice.sellerPhone),
-    sellerAddresses: one(invoice.sellerAddress),
-    buyerNames: one(invoice.alias || invoice.realCustomerName || invoice.customerName),
-    buyerPhones: one(invoice.customerPhone),
-    buyerAddresses: one(invoice.customerAddress),
+    sellerNames: listed(writtenSeller(invoice), invoice.sellerNames),
+    sellerPhones: listed(invoice.sellerPhone, invoice.sellerPhones),
+    sellerAddresses: listed(invoice.sellerAddress, invoice.sellerAddresses),
+    buyerNames: listed(invoice.alias || invoice.realCustomerName || invoice.customerName, invoice.buyerNames),
+    buyerPhones: listed(invoice.customerPhone, invoice.buyerPhones),
+    buyerAddresses: listed(invoice.customerAddress, invoice.buyerAddresses),
     items: linesOf(invoice).map(sheetLine),
     payName: invoice.payName ?? "",
     payCard: invoice.payCard ?? "",
@@ -147,6 +151,13 @@ export function classicForm(invoice: Invoice): ClassicForm {
     jobId: invoice.jobId || invoice.linkedJobId || "",
     editingId: invoice.id,
   };
+}
+
+/** What the user marked; where the account says otherwise of money received, that holds. */
+function sheetStatus({ payStatus, status = "unpaid", customerId }: Invoice): PayStatus {
+  const marked = payStatus || status;
+  if (marked === "unpaid" || !isRealCustomer(customerId)) return marked;
+  return status === "paid_discount" ? "paid" : status;
 }
 
 export function sheetLine(line: InvoiceLine): ClassicLine {
@@ -182,10 +193,19 @@ export function classicRecord(
   stored?: Invoice | null,
 ): Invoice {
   const totals = classicTotals(form, settings, stored);
-  const first = (list: string[]) => list.find((entry) => entry.trim()) ?? "";
-  const seller = [form.sellerNames, form.sellerPhones, form.sellerAddresses].map(first);
-  const [sellerName = "", sellerPhone = "", sellerAddress = ""] = seller;
-  const { lineDiscount: _modern, itemsSum: _sameAsSubtotal, ...kept } = stored ?? {};
+  const written = writtenEntries(form);
+  const [sellerName = "", sellerPhone = "", sellerAddress = ""] = [
+    written.sellerNames[0],
+    written.sellerPhones[0],
+    written.sellerAddresses[0],
+  ];
+  const [buyerName = ""] = written.buyerNames;
+  // a name written over the party's own is what he is called on this invoice
+  const alias =
+    !form.customerName || !buyerName ? form.alias : buyerName === form.customerName ? "" : buyerName;
+  const kept: Partial<Invoice> = { ...stored };
+  for (const field of ["lineDiscount", "itemsSum", ...ENTRIES] as const) delete kept[field];
+  for (const field of ENTRIES) if (written[field].length > 1) kept[field] = written[field];
   const record: Invoice = {
     createdAt: new Date().toISOString(),
     ...kept,
@@ -194,11 +214,11 @@ export function classicRecord(
     title: form.title || CLASSIC_TITLE,
     customerId: form.customerId,
     customerIds: isRealCustomer(form.customerId) ? [form.customerId] : [],
-    customerName: form.alias || form.customerName || first(form.buyerNames),
+    customerName: alias || form.customerName || buyerName,
     realCustomerName: form.customerName,
-    alias: form.alias,
-    customerPhone: first(form.buyerPhones),
-    customerAddress: first(form.buyerAddresses),
+    alias,
+    customerPhone: written.buyerPhones[0] ?? "",
+    customerAddress: written.buyerAddresses[0] ?? "",
     jobId: form.jobId || null,
     linkedJobId: form.jobId || null,
     date: savedDay(form, stored),
@@ -230,8 +250,30 @@ export function classicRecord(
     payIban: form.payIban || settings.payIban || "",
     note: settings.footerEnabled ? (settings.footer ?? "") : "",
   };
-  record.status = stored?.paidAmount ? payState(record, stored) : form.status;
+  // a mark on the sheet moves no money: what a customer owes, his account says
+  const isBooked = isRealCustomer(form.customerId) || !!stored?.paidAmount;
+  record.status = isBooked ? payState(record) : form.status;
   return record;
+}
+
+const ENTRIES = [
+  ...(["buyerNames", "buyerPhones", "buyerAddresses"] as const),
+  ...(["sellerNames", "sellerPhones", "sellerAddresses"] as const),
+];
+
+/** What is filled in. The application's own name, which stands where no seller was set, gives way to any other. */
+function writtenEntries(form: ClassicForm): Pick<ClassicForm, (typeof ENTRIES)[number]> {
+  const filled = (key: (typeof ENTRIES)[number]) => form[key].filter((entry) => entry.trim());
+  const sellers = filled("sellerNames");
+  const own = sellers.filter((name) => name !== DEFAULTS.bizName);
+  return {
+    buyerNames: filled("buyerNames"),
+    buyerPhones: filled("buyerPhones"),
+    buyerAddresses: filled("buyerAddresses"),
+    sellerNames: own.length ? own : sellers,
+    sellerPhones: filled("sellerPhones"),
+    sellerAddresses: filled("sellerAddresses"),
+  };
 }
 
 /** A draft with all fields: an older one lacks what the sheet has got since. */

@@ -79,6 +79,13 @@ export function invoiceDay(invoice: Invoice): string {
 export const writtenSeller = ({ sellerName = "" }: Invoice): string =>
   sellerName === DEFAULTS.bizName ? "" : sellerName;
 
+/**
+ * Everything of a kind that is written on an invoice, as the buyer's phones. Other screens change only the single field:
+ * a list that no longer begins with it is out of date.
+ */
+export const entriesOf = (first = "", all?: readonly string[]): string[] =>
+  all?.[0] === first ? [...all] : [first].filter(Boolean);
+
 /** The lines of any stored invoice, complete, adding up to its subtotal. */
 export function linesOf(invoice: Invoice): InvoiceLine[] {
   const stored = invoice.items ?? invoice.lines ?? [];

@@ -1,6 +1,7 @@
 import type { Job } from "../../common/records.ts";
 import { AppDB } from "../db.ts";
 import { Accounting } from "../ledger/accounting.ts";
+import { withoutLeft } from "../ledger/job-amount.ts";
 
 /** What a job charges, and whom, follows from these. */
 const CHARGING = [
@@ -20,19 +21,14 @@ const CHARGING = [
  */
 export function changeJob(id: string | null | undefined, change: (job: Job) => void): Job | null {
   return AppDB.atomically(() => {
-    const jobs = AppDB.list("jobs");
-    const position = jobs.findIndex((job) => job.id === id);
-    const old = jobs[position];
+    const old = AppDB.list("jobs").find((job) => job.id === id);
     if (!old) return null;
-    const job = { ...old };
+    let job = { ...old };
     change(job);
-    if (
-      !AppDB.put(
-        "jobs",
-        jobs.map((one, i) => (i === position ? job : one)),
-      )
-    )
-      return null;
+    if (job.amount !== old.amount) job = withoutLeft(job);
+    // the change may bear on other jobs too
+    const changed = AppDB.list("jobs").map((one) => (one.id === id ? job : one));
+    if (!AppDB.put("jobs", changed)) return null;
     if (CHARGING.some((field) => job[field] !== old[field])) {
       Accounting.recordChargeForJob(job, old.customerId);
     }

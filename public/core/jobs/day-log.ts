@@ -1,5 +1,6 @@
 import { newId } from "../../common/ids.ts";
 import type { AttendanceRecord, Job, WorkDay, WorkDayAssignment, Worker } from "../../common/records.ts";
+import { AppDB } from "../db.ts";
 import {
   DAY_END,
   DAY_START,
@@ -7,9 +8,16 @@ import {
   saveWorkerAttendance,
   tenths,
 } from "../workers/attendance.ts";
-import { sameDayOf } from "../workers/days.ts";
-import { jobsOfDay } from "../workers/mirror.ts";
+import { jobsOfDay, mirrorOntoJobs, presenceOf, withAssignments } from "../workers/mirror.ts";
 import { payOn } from "../workers/pay-history.ts";
+import {
+  isHalf,
+  isWholeDay,
+  linkOfAll,
+  newlyMet,
+  sameHoursOf,
+  type WorkedHours,
+} from "../workers/same-hours.ts";
 import { loadWorkersList } from "../workers/store.ts";
 import { normalizeDayAssignments } from "./workdays.ts";
 import { daysWithFixedPay, fixedPayOn, isFixedByDay, ownAmountOf } from "./workers-pay.ts";
@@ -23,51 +31,75 @@ export interface DayEntry {
   date: string;
   assignments: WorkDayAssignment[];
   note: string;
+  /** The workers whose presence stays as it is. */
+  kept?: readonly string[];
+  /** The day takes the place of whatever holds its hours already; else it is added to what other screens recorded. */
+  replaces?: boolean;
 }
 
 /**
  * Logs a day. The log holds one day a date: what was there before is written over, except workers whose presence was
  * recorded on their own profile and who are not logged now.
  */
-export function logDay(job: Job, { date, assignments, note }: DayEntry): void {
+export function logDay(job: Job, entry: DayEntry): void {
+  const { date, note } = entry;
   const days = ensureWorkDays(job);
   const old = days.find((day) => day.date === date);
   const id = old?.id || `wd_${Date.now()}`;
-  const logged = syncWorkDayToWorkers(job, { id, date, note }, assignments);
-  const isLogged = ({ workerId }: WorkDayAssignment) => logged.some((one) => one.workerId === workerId);
-  const present = [...logged, ...normalizeDayAssignments(old).filter((one) => !isLogged(one) && isOwn(one))];
+  const logged = syncWorkDayToWorkers(job, { id, ...entry });
+  const held = [...logged, ...normalizeDayAssignments(old)];
+  const others = loadWorkersList().flatMap((worker) =>
+    daysOnJob(worker.id, job, date)
+      .filter((record) => !logged.some(({ attendanceId }) => attendanceId === record.id))
+      .map((record) => held.find((one) => one.attendanceId === record.id) ?? presenceOf(worker.id, record)),
+  );
+  const present = [...logged, ...others];
   const facts = {
     from: present[0]?.from ?? DAY_START,
     to: present[0]?.to ?? DAY_END,
     hours: tenths(present.reduce((sum, one) => sum + (one.hours || 0), 0)),
-    assignments: present,
-    workerIds: present.map((one) => one.workerId),
     note,
   };
   const { fromWorkerAttendance, attendanceId, ...kept } = old ?? {};
-  const day: WorkDay = old ? { ...kept, ...facts, id, date, dayType: null } : { id, date, ...facts };
+  const day = withAssignments(
+    old ? { ...kept, ...facts, id, date, dayType: null } : { id, date, ...facts },
+    present,
+  );
   job.workDays = old ? days.map((one) => (one === old ? day : one)) : [day, ...days];
   if (job.status !== "done" && job.status !== "cancelled") job.status = "inprogress";
 }
 
-/** The presence was recorded on the worker's profile. */
-export const isOwn = ({ workerId, attendanceId }: WorkDayAssignment): boolean =>
-  !!attendanceId &&
-  loadWorkerAttendance(workerId).some((record) => record.id === attendanceId && !isLogs(record));
+/** What a worker has on the job for a date. */
+export const daysOnJob = (workerId: string, job: Job, date: string): AttendanceRecord[] =>
+  loadWorkerAttendance(workerId).filter((record) => isOfDay(record, job, date));
 
 /** The log made the record and nothing else has been tied to it: it goes with the logged day. */
 const isLogs = (record: AttendanceRecord): boolean =>
   !!record.fromJobWorklog && jobsOfDay(record).length === 1;
 
-/** What a worker's day on the job is told apart by, and the one that logging it writes over. */
-export function loggedDayOf(
-  job: Job,
-  date: string,
-  { workerId, dayType }: WorkDayAssignment,
-  records = loadWorkerAttendance(workerId),
-) {
-  const day = { id: "", date, dayType, jobIds: [job.id] };
-  return { day, replaced: sameDayOf(records, day) };
+/** What a logged day meets of the worker's hours on the date. */
+export interface MetDays {
+  day: WorkedHours;
+  /** It is these, logged again. */
+  own: AttendanceRecord[];
+  /** Only the user knows whether it is these too, or comes beside them. */
+  others: AttendanceRecord[];
+}
+
+export function daysMetBy(job: Job, worker: Worker, date: string, assignment: WorkDayAssignment): MetDays {
+  const records = loadWorkerAttendance(worker.id);
+  const { dayType, mode, from, to, hours, attendanceId } = assignment;
+  const { fixedForJob } = payOf({ ...job }, worker, date, assignment);
+  const day = { id: "", date, dayType, mode, from, to, hours, jobIds: [job.id], fixedForJob };
+  const again = records.find(({ id }) => id === attendanceId);
+  if (again) return { day, own: [again], others: [] };
+  const same = sameHoursOf(records, day);
+  const isOwn = (record: AttendanceRecord) =>
+    jobsOfDay(record).length
+      ? jobsOfDay(record).includes(job.id) && !(isHalf(record) && isHalf(day))
+      : isWholeDay(record) && isWholeDay(day);
+  const own = same.filter(isOwn);
+  return { day, own, others: newlyMet(records, same, own) };
 }
 
 /** The workers who lose their day, and its wage, with a logged one: only the log holds it. */
@@ -83,7 +115,7 @@ export function removeDay(job: Job, { id, date }: WorkDay): void {
   const days = ensureWorkDays(job);
   const day = days.find((one) => one.id === id && one.date === date);
   if (!day) return;
-  syncWorkDayToWorkers(job, day, []);
+  syncWorkDayToWorkers(job, { id, date, note: "", assignments: [] });
   for (const { workerId } of normalizeDayAssignments(day)) leaveJob(workerId, job, date);
   job.workDays = days.filter((one) => one !== day);
 }
@@ -96,38 +128,53 @@ export const ensureWorkDays = (job: Job): WorkDay[] => job.workDays ?? [];
  */
 function syncWorkDayToWorkers(
   job: Job,
-  day: Pick<WorkDay, "id" | "date" | "note">,
-  assignments: readonly WorkDayAssignment[],
-): WorkDayAssignment[] {
-  const logged = new Map<WorkDayAssignment, string>();
-  for (const worker of loadWorkersList()) {
+  { assignments, kept = [], replaces, ...day }: DayEntry & { id: string },
+): (WorkDayAssignment & { attendanceId: string })[] {
+  return loadWorkersList().flatMap((worker) => {
     const assignment = assignments.find((one) => one.workerId === worker.id);
     const records = loadWorkerAttendance(worker.id);
-    const same = assignment && loggedDayOf(job, day.date, assignment, records).replaced;
-    // a record moved to another date or job on the worker's profile is no longer of this day
-    const held = records.filter(
-      (record) => record === same || (isOfDay(record, job, day.date) && (assignment || isLogs(record))),
-    );
-    const [old] = held;
-    if (!old && !assignment) continue;
-    let others = records.filter((record) => !held.includes(record));
-    if (assignment) {
-      const asked = payOf(job, worker, day.date, assignment, old);
-      const byDay = asked.fixedByDay || isFixedByDay(records, job.id);
-      if (asked.fixedForJob) {
-        asked.fixedByDay = byDay;
-        others = daysWithFixedPay(others, job.id, asked.amount ?? 0, worker.id, byDay);
-      }
-      // a day of several jobs is paid by the first of them
-      const pay = old && !isPaidBy(job, old) ? payAsHeld(old) : asked;
-      const record = attendanceRecord(job, day, assignment, pay, old);
-      if (!old && others.some(({ id }) => id === record.id)) record.id = newId("a_wl");
-      logged.set(assignment, record.id);
-      others.splice(old ? records.indexOf(old) : 0, 0, record);
+    if (!assignment) {
+      const isLogged = (record: AttendanceRecord) => isOfDay(record, job, day.date) && isLogs(record);
+      if (!records.some(isLogged)) return [];
+      const left = kept.includes(worker.id)
+        ? records.map((record) => (isLogged(record) ? { ...record, note: day.note || "" } : record))
+        : records.filter((record) => !isLogged(record));
+      saveWorkerAttendance(worker.id, left);
+      return [];
     }
+    const met = daysMetBy(job, worker, day.date, assignment);
+    const held = replaces ? [...met.own, ...met.others] : met.own;
+    const [old] = held;
+    let others = records.filter((record) => !held.includes(record));
+    const asked = payOf(job, worker, day.date, assignment, old);
+    const byDay = asked.fixedByDay || isFixedByDay(records, job.id);
+    if (asked.fixedForJob) {
+      asked.fixedByDay = byDay;
+      others = daysWithFixedPay(others, job.id, asked.amount ?? 0, worker.id, byDay);
+    }
+    // a day of several jobs is paid by the first of them
+    const pay = old && !isPaidBy(job, old) ? payAsHeld(old) : asked;
+    const record = attendanceRecord(job, day, assignment, pay, held);
+    if (!old && others.some(({ id }) => id === record.id)) record.id = newId("a_wl");
+    others.splice(old ? records.indexOf(old) : 0, 0, record);
     saveWorkerAttendance(worker.id, others);
-  }
-  return assignments.map((one) => (logged.has(one) ? { ...one, attendanceId: logged.get(one) } : one));
+    showOnOtherJobs(job, worker.id, others, held);
+    return [{ ...assignment, attendanceId: record.id }];
+  });
+}
+
+/** The job itself is about to be stored; others that the day belongs to as well are here. */
+function showOnOtherJobs(
+  { id }: Job,
+  workerId: string,
+  days: readonly AttendanceRecord[],
+  changed: readonly AttendanceRecord[],
+): void {
+  const jobs = AppDB.list("jobs");
+  const isOther = (job: Job) => job.id !== id && changed.some((day) => jobsOfDay(day).includes(job.id));
+  if (!jobs.some(isOther)) return;
+  const shown = jobs.map((job) => (isOther(job) ? mirrorOntoJobs([job], workerId, days, changed)[0]! : job));
+  AppDB.put("jobs", shown);
 }
 
 /** What the worker's profile recorded stays there when the job's day goes, without this job. */
@@ -138,7 +185,11 @@ function leaveJob(workerId: string, job: Job, date: string): void {
     const jobIds = jobsOfDay(record).filter((one) => one !== job.id);
     const unpaid = record.fixedForJob &&
       isPaidBy(job, record) && { fixedForJob: false, fixedByDay: false, amount: ownAmountOf(record) ?? 0 };
-    if (jobIds.length) return { ...record, jobIds, jobId: jobIds[0], ...unpaid };
+    if (jobIds.length) {
+      const titles = AppDB.list("jobs").flatMap(({ id, title }) => (jobIds.includes(id) && title) || []);
+      const jobTitle = titles.join("، ") || record.jobTitle;
+      return { ...record, jobIds, jobId: jobIds[0], jobTitle, ...unpaid };
+    }
     return { ...record, jobMode: "none", jobIds, jobId: "", jobTitle: "", ...unpaid };
   };
   saveWorkerAttendance(
@@ -152,18 +203,19 @@ function attendanceRecord(
   day: Pick<WorkDay, "id" | "date" | "note">,
   { workerId, from, to, hours, dayType, mode }: WorkDayAssignment,
   pay: Pay,
-  old?: AttendanceRecord,
+  held: readonly AttendanceRecord[],
 ): AttendanceRecord {
+  const [old] = held;
   // an old record keeps what was added on the worker's profile, overtime money above all; its time ranges are over
   const { ranges, fixedForJob, fixedByDay, ...kept } = old ?? { id: `a_wl_${day.id}_${workerId}` };
   const presence = { date: day.date, from, to, hours, dayType, mode, ...pay };
   const named = { jobId: job.id, jobIds: [job.id], jobTitle: job.title || "" };
-  if (old && !isLogs(old)) {
-    const link = jobsOfDay(old).length ? {} : { jobMode: "single" as const, ...named };
+  const isAlone = held.every((one) => isPaidBy(job, one) && jobsOfDay(one).length < 2);
+  if (old && !(isAlone && isLogs(old))) {
     return {
       ...old,
       ...presence,
-      ...link,
+      ...linkOfAll([...held, { id: "", date: "", jobMode: "single", ...named }]),
       ranges: null,
       fixedForJob: !!pay.fixedForJob,
       fixedByDay: pay.fixedByDay,

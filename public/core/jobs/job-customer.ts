@@ -1,48 +1,30 @@
-import { phoneKey } from "../../common/phone-number.ts";
 import type { Job } from "../../common/records.ts";
-import {
-  changeCustomer,
-  createCustomerProfile,
-  findCustomer,
-  findCustomerByPhone,
-} from "../customers/customers.ts";
+import { createCustomerProfile, findCustomer, findCustomerByPhone } from "../customers/customers.ts";
+import { type Meant, takeMeant, whoIsMeant } from "../customers/meant.ts";
 import { reopenAccount, restoreCustomer } from "../trash/restore.ts";
 import { changeJob } from "./change.ts";
 import { customerOf, hasCustomer } from "./record.ts";
 
-/** Name and phone of a job's customer. */
+/** Name and phone of a job's customer, as they stand in a form. */
 export interface CustomerFields {
   customerName: string;
   customerPhone: string;
+  /** From whose record the fields were filled. */
   pickedId: string | null;
 }
 
-/** Takes the customer typed for a job: an existing one, the job's own with new details, or a new one. */
-export function giveJobCustomer(job: Job, { customerName, customerPhone, pickedId }: CustomerFields): void {
-  const name = customerName.trim();
-  const phone = customerPhone.trim();
-  const own = customerOf(job);
-  // customers may share a number: as long as it is that of the job's own, nobody else is meant
-  const isOwn = !!own && !!phoneKey(phone) && phoneKey(phone) === phoneKey(own.phone);
-  const meant = findCustomer(pickedId) ?? (isOwn ? own : findCustomerByPhone(phone, name));
-  if (!meant && !own && hasCustomer(job)) return;
+/** Who may be meant when these are typed for a stored job. */
+export function whoIsMeantFor(job: Job, { customerName, customerPhone, pickedId }: CustomerFields): Meant[] {
+  const { customerId, guestName: name = "", guestPhone: phone = "" } = job;
+  // one who was deleted for good lives on in what his job notes of him
+  const gone = hasCustomer(job) ? { id: customerId!, name, phone } : null;
+  return whoIsMeant(customerName, customerPhone, findCustomer(pickedId) ?? customerOf(job) ?? gone);
+}
 
-  const target = meant ?? own;
-  if (!target) {
-    const made = createCustomerProfile(name, phone);
-    Object.assign(job, { customerId: made.id, guestName: made.name, guestPhone: phone });
-    return;
-  }
-  // found by the phone alone, it keeps its name: the field still holds the former customer's
-  const named = name && (pickedId || target.id === own?.id);
-  // only the job's own customer can lose a number here
-  const change = { ...(named && { name }), ...((phone || !meant) && { phone }) };
-  const customer = changeCustomer(target.id, change) ?? target;
-  Object.assign(job, {
-    customerId: customer.id,
-    guestName: customer.name,
-    guestPhone: meant ? (customer.phone ?? "") : phone,
-  });
+/** Gives a job the customer who is meant; what was typed for him is stored. */
+export function giveJobCustomer(job: Job, meant: Meant): void {
+  const { id, name, phone } = takeMeant(meant);
+  Object.assign(job, { customerId: id, guestName: name, guestPhone: phone ?? "" });
 }
 
 /**

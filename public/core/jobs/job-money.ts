@@ -21,13 +21,14 @@ export function storeJobPayment(job: Job, entry: JobPaymentEntry, edited?: Payme
   return AppDB.atomically(() => {
     if (edited) {
       if (!editPaymentOnJob(edited, job.id, { ...entry, ledgerNote })) return null;
-      const { onJob, elsewhere, tip } = partsOnJob(edited, job.id);
-      return entry.amount - onJob - elsewhere - tip;
+      const { here, elsewhere, tip } = partsOnJob(edited, job.id);
+      return entry.amount - here - elsewhere - tip;
     }
     const customerId = ensureCustomerForJob(job);
     if (!customerId) return null;
     const allocations = Accounting.shareForJob(job.id, entry.amount);
-    if (!savePayment({ ...entry, customerId, ledgerNote, allocations }, "pay")) return null;
+    if (!savePayment({ ...entry, customerId, ledgerNote, allocations, forDocument: true }, "pay"))
+      return null;
     return entry.amount - (allocations[0]?.amount ?? 0);
   });
 }

@@ -1,23 +1,16 @@
 import { newId, takenIn } from "../../common/ids.ts";
 import { todayLocal } from "../../common/jalali.ts";
 import type { Customer, Gathered, Job } from "../../common/records.ts";
-import {
-  changeCustomer,
-  createCustomerProfile,
-  findCustomer,
-  findCustomerByPhone,
-} from "../customers/customers.ts";
+import { findCustomer } from "../customers/customers.ts";
+import { type Meant, takeMeant, whoIsMeant } from "../customers/meant.ts";
 import { AppDB } from "../db.ts";
 import { Accounting } from "../ledger/accounting.ts";
+import type { CustomerFields } from "./job-customer.ts";
 import { jobPosition, type OfferedStatus } from "./record.ts";
 
 /** What the form holds of a job or appointment that is not stored yet. */
-export interface JobDraft extends Gathered {
+export interface JobDraft extends Gathered, CustomerFields {
   kind: "job" | "appointment";
-  customerName: string;
-  customerPhone: string;
-  /** The customer chosen by the user; it wins over the name and phone typed. */
-  pickedId: string | null;
   title: string;
   address: string;
   lat: number | null;
@@ -51,42 +44,31 @@ export const emptyDraft = (kind: JobDraft["kind"], scheduledAt = todayLocal()): 
   scheduledAt,
 });
 
-/** The customer who owns the typed phone under another name: `storeNewJob` is then told what is meant. */
-export function phoneOwnerInTheWay(draft: JobDraft): Customer | null {
-  if (findCustomer(draft.pickedId)) return null;
-  const owner = findCustomerByPhone(draft.customerPhone, draft.customerName);
-  const name = draft.customerName.trim();
-  return owner && (!name || name !== (owner.name ?? "").trim()) ? owner : null;
+/** Who may be meant by the draft's customer: with several, `storeNewJob` is told which. */
+export function whoIsMeantIn({ customerName, customerPhone, pickedId }: JobDraft): Meant[] {
+  const picked = findCustomer(pickedId);
+  // an emptied field takes no number away here
+  const answers = whoIsMeant(customerName, customerPhone.trim() || picked?.phone || "", picked);
+  const [{ customer, change }, ...others] = answers as [Meant, ...Meant[]];
+  if (others.length) return answers;
+  // the tap that picked him may have been a slip: he isn't renamed unasked
+  if (customer && change.name) return [...answers, { customer: null, change: { name: change.name } }];
+  return customer ? answers : [{ customer, change: { ...change, name: change.name || "مشتری ناشناس" } }];
 }
 
 /**
  * Stores the draft as a job and charges its customer, all or nothing: a refused write leaves neither a customer nor
  * a charge behind. Answers null then; the store has told the user.
  */
-export function storeNewJob(draft: JobDraft, phoneOwner: "rename" | "new" = "rename"): Job | null {
+export function storeNewJob(draft: JobDraft, meant = whoIsMeantIn(draft)[0]!): Job | null {
   return AppDB.atomically(() => {
-    const customer = customerFor(draft, phoneOwner);
+    const customer = takeMeant(meant);
     const jobs = AppDB.list("jobs");
     const job = jobFrom(draft, customer, newId("id", takenIn(jobs), 10_000));
     if (!AppDB.put("jobs", [...jobs, job])) return null;
     if (job.kind === "job") Accounting.recordChargeForJob(job);
     return job;
   });
-}
-
-function customerFor(draft: JobDraft, phoneOwner: "rename" | "new"): Customer {
-  const { customerName: name, customerPhone: phone } = draft;
-  const inTheWay = phoneOwnerInTheWay(draft);
-  if (!inTheWay) {
-    return (
-      findCustomer(draft.pickedId) ??
-      findCustomerByPhone(phone, name) ??
-      createCustomerProfile(name.trim() || "مشتری ناشناس", phone)
-    );
-  }
-  if (phoneOwner === "new") return createCustomerProfile(name, phone);
-  const changed = { name: name.trim() || inTheWay.name, phone: phone.trim() };
-  return changeCustomer(inTheWay.id, changed) ?? inTheWay;
 }
 
 function jobFrom(draft: JobDraft, customer: Customer, id: string): Job {

@@ -48,6 +48,7 @@ import {
   validateCustomer,
 } from "./finance.ts";
 import { payStatusFromAmounts, syncAllPaidFlags, syncInvoicePaidFlags, syncJobPaidFlags } from "./flags.ts";
+import { moneyLeftWith } from "./follow.ts";
 import { countRialWorth } from "./former-rial.ts";
 import {
   applyJobAmountFromInvoice,
@@ -70,6 +71,7 @@ import {
   applyPaymentToTargets,
   changePaymentOnJob,
   editPaymentEntry,
+  moveReceiptDate,
   recordPayment,
   resizeTips,
   restorePaymentToLedger,
@@ -79,6 +81,7 @@ import {
 } from "./payments.ts";
 import {
   moneyGoingWith,
+  moneyOfCustomer,
   removeDocument,
   removeJobOnly,
   voidChargesForRef,
@@ -151,6 +154,7 @@ export const Accounting = {
   recordPayment,
   applyPaymentToTargets,
   editPaymentEntry,
+  moveReceiptDate,
   shareForJob,
   sharesOnJob,
   withFreed,
@@ -175,6 +179,8 @@ export const Accounting = {
   voidChargesForRef,
   voidPaymentsAndDiscountsForRef,
   moneyGoingWith,
+  moneyOfCustomer,
+  moneyLeftWith,
   removeDocument,
   removeJobOnly,
   recordWorkerLedger,
@@ -192,7 +198,8 @@ export const Accounting = {
 export type { PaymentOptions } from "./booking.ts";
 export type { CustomerRef, DocumentType } from "./documents.ts";
 export type { ChargeLine, CustomerFinance } from "./finance.ts";
-export type { JobAmountProposal, LinkChoice } from "./links.ts";
+export type { LinkChoice } from "./job-amount.ts";
+export type { JobAmountProposal } from "./links.ts";
 export type { AllocStateEntry, ToggleOutcome } from "./share-form.ts";
 
 migrateWith(countRialWorth);

@@ -1,7 +1,6 @@
 import { invoiceWorth } from "../../common/currency.ts";
-import { ANON, idText, isRealCustomer } from "../../common/ids.ts";
-import type { Invoice, Job, LedgerEntry } from "../../common/records.ts";
-import { bookPayment } from "./booking.ts";
+import { idText, isRealCustomer } from "../../common/ids.ts";
+import type { Invoice, Job } from "../../common/records.ts";
 import { debtOf } from "./debt.ts";
 import {
   type CustomerRef,
@@ -15,7 +14,6 @@ import {
   jobsForCustomer,
 } from "./documents.ts";
 import {
-  activeLedger,
   addEntry,
   allRowsOf,
   change,
@@ -29,9 +27,9 @@ import {
   voidRow,
 } from "./entries.ts";
 import { syncAllPaidFlags } from "./flags.ts";
-import { documentsNamed, type PaymentLike, paidByDocument } from "./paid.ts";
-import { releaseDocumentsOfOthers, sharesIn } from "./shares.ts";
-import { derived, records, touchGroups } from "./store.ts";
+import { claimMoney, passOn } from "./follow.ts";
+import { releaseDocumentsOfOthers } from "./shares.ts";
+import { touchGroups } from "./store.ts";
 import { CUSTOMER_DELETED, dayOf, refKey, sum, todayISO } from "./values.ts";
 
 /** Keeps one charge row for each document in step with what the document charges. Nobody's documents have none. */
@@ -70,8 +68,8 @@ export function syncChargesFromDocuments(customer: CustomerRef): boolean {
     }
     fitDiscounts(customerId);
     adopt(customerId, invoices);
-    claimPayments(customerId, live);
-    passOn(customerId);
+    if (claimMoney(customerId, live)) followUp(() => void syncAllPaidFlags(customerId));
+    giveAway(customerId);
     releaseDocumentsOfOthers(customerId);
     return true;
   }, false);
@@ -132,73 +130,10 @@ function adopt(customerId: string, invoices: readonly Invoice[]): void {
   if (unnamed.length) touchGroups("savedInvoices");
 }
 
-/** What was paid on a document while it was nobody's follows it to its customer, who would otherwise owe it again. */
-function claimPayments(customerId: string, live: ReadonlySet<string>): void {
-  const isLive = (payment: PaymentLike) => {
-    const documents = documentsPaid(payment);
-    return documents.length > 0 && documents.every((key) => live.has(key));
-  };
-  const paidByNobody = paidByDocument(ANON);
-  if (paidByNobody.size && [...live].some((key) => paidByNobody.has(key))) {
-    claimRows(customerId, activeLedger(ANON).filter(isLive));
-  }
-  const unbooked = unbookedPayments().filter(isLive);
-  for (const payment of unbooked) {
-    payment.customerId = customerId;
-    payment.ledgerId = `led_${payment.id}`;
-    touchGroups("payments");
-    bookPayment(customerId, { ...payment, id: payment.ledgerId, paymentId: payment.id });
-    for (const row of activeLedger(customerId)) {
-      if ([row.id, row.linkedPaymentId].includes(payment.ledgerId)) row.ofNobody = true;
-    }
-  }
-  if (unbooked.length) followUp(() => void syncAllPaidFlags(customerId));
+/** What was taken for documents that are somebody else's now goes to him, and his account follows. */
+export function giveAway(customerId: string, moved?: ReadonlySet<string>): void {
+  for (const receiver of passOn(customerId, moved)) refit(receiver);
 }
-
-/** The document was given to a wrong customer first: what nobody in particular had paid on it goes on with it. */
-function passOn(customerId: string): void {
-  for (const row of activeLedger(customerId).filter(({ ofNobody }) => ofNobody)) {
-    const owners = new Set(sharesIn(row).map(({ type, refId }) => documentOwner(type, refId)));
-    const [owner = ""] = owners;
-    if (owners.size === 1 && owner && owner !== customerId) claimRows(owner, [row]);
-  }
-}
-
-/** Whether money on this invoice was paid while it was nobody's. */
-export const wasPaidByNobody = (customerId: string, invoiceId: string): boolean =>
-  activeLedger(customerId).some(
-    (row) =>
-      row.ofNobody && sharesIn(row).some(({ type, refId }) => type === "invoice" && refId === invoiceId),
-  );
-
-const documentsPaid = (payment: PaymentLike): string[] =>
-  payment.allocations?.length
-    ? payment.allocations.map((share) => refKey(share.type, share.refId))
-    : [...documentsNamed(payment)];
-
-function claimRows(customerId: string, rows: readonly LedgerEntry[]): void {
-  if (!rows.length) return;
-  const claimed = new Set(rows.map((row) => row.paymentId ?? ""));
-  for (const row of rows) {
-    changed(row);
-    row.customerId = customerId;
-    row.ofNobody = true;
-  }
-  touchGroups("ledger");
-  for (const payment of records("payments")) {
-    if (!claimed.has(payment.id)) continue;
-    payment.customerId = customerId;
-    touchGroups("payments");
-  }
-}
-
-/** Receipts on invoices that have no customer: the ledger has no rows for them, the invoice itself says what is paid. */
-const unbookedPayments = derived(["payments"], () => {
-  const candidates = records("payments").filter((payment) => !payment.customerId && !payment.ledgerId);
-  if (!candidates.length) return candidates;
-  const booked = new Set(activeLedger(ANON).map((row) => row.paymentId ?? ""));
-  return candidates.filter((payment) => !booked.has(payment.id));
-});
 
 function chargeOfJob(job: Job): Charge {
   const billed = sum(findInvoicesForJob(job.id), invoiceWorth);

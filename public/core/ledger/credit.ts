@@ -199,8 +199,9 @@ export const discountBalance = (customer: CustomerRef, date: string): number | n
       net,
       openLines.map((line) => line.remain),
     );
+    const ofBalance = openLines.length > 1 || undefined;
     openLines.forEach(({ type: refType, refId }, i) => {
-      if (parts[i]) forgive({ ...common, amount: parts[i], refType, refId });
+      if (parts[i]) forgive({ ...common, amount: parts[i], refType, refId, ofBalance });
     });
     // a debt that no document stands behind
     const left = net - sum(parts, (part) => part);

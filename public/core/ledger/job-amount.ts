@@ -3,13 +3,15 @@ import { isRealCustomer } from "../../common/ids.ts";
 import type { Json } from "../../common/json.ts";
 import type { Invoice, InvoicePart, Job } from "../../common/records.ts";
 import { findInvoice, findInvoicesForJob, findJob, invoicesUnderJob, linkedJobId } from "./documents.ts";
+import { formerPlace, isGone, type PendingInvoice, type Place, placeFor, wholeAmount } from "./job-place.ts";
 import { amountIn, fieldsOf, type JobAmount, worthOf } from "./job-price.ts";
-import type { LinkChoice } from "./links.ts";
 import { handOver } from "./party.ts";
 import { touchRecord } from "./store.ts";
 import { sum } from "./values.ts";
 
 /** What invoices put into their job's amount, and take out again. */
+
+export type LinkChoice = "add" | "replace" | "keep";
 
 /** The job and the invoice charge different customers: in the job's amount the invoice would be owed twice. */
 export const isAnothers = ({ customerId }: Partial<Invoice>, job: Job): boolean =>
@@ -64,27 +66,39 @@ function begun(job: Job): JobAmount & { sum: number } {
   };
 }
 
-/**
- * The job's amount once the invoice is saved with this answer. Without one it goes on as it was, with its new total; the
- * answer "replace" once more leaves what came later beside it.
- */
-export function amountWith(
-  job: Job,
-  invoice: Pick<Invoice, "id" | "total" | "currency">,
-  choice?: LinkChoice,
-): JobAmount {
-  const { sum: before, parts } = choice && choice !== "keep" ? begun(job) : amountOfJob(job);
-  const former = parts.find(({ id }) => id === invoice.id);
-  const others = parts.filter((part) => part !== former);
-  const without = (before ?? 0) - worthOf(former);
-  const replaced =
-    choice === "add" ? undefined : (former?.replaced ?? (choice === "replace" ? without : undefined));
-  const part: InvoicePart = { id: invoice.id, total: invoiceWorth(invoice) };
-  if (replaced !== undefined) part.replaced = replaced;
-  const isOut = choice === "keep";
+/** The job's amount once the invoice is saved with this answer. Without one it goes on as it was, with its new total. */
+export function amountWith(job: Job, invoice: PendingInvoice, choice?: LinkChoice): JobAmount {
+  const isChosen = choice === "add" || choice === "replace";
+  const amount = isChosen ? begun(job) : amountOfJob(job);
+  const former = amount.parts.find(({ id }) => id === invoice.id);
+  if (choice === "keep") return withPart(amount, former);
+  const goesOn = () => former && formerPlace(former, amount, invoiceWorth(invoice));
+  return withInvoice(amount, invoice, isChosen ? chosenPlace() : (goesOn() ?? {}));
+
+  function chosenPlace(): Partial<Place> {
+    const place = placeFor(invoice, job, amount);
+    const isOnceMore = choice === "replace" && former?.replaced !== undefined;
+    if (place.answer === choice || isOnceMore) return place;
+    if (choice === "add") return { former };
+    return { former, ...wholeAmount(amount, former) };
+  }
+}
+
+/** The answer that suggests itself. */
+export const proposedAnswer = (job: Job, invoice: PendingInvoice): Place["answer"] =>
+  placeFor(invoice, job, begun(job)).answer;
+
+const withInvoice = (amount: JobAmount, invoice: PendingInvoice, place: Partial<Place>): JobAmount => {
+  const { former, replaced, over } = place;
+  return withPart(amount, former, { id: invoice.id, total: invoiceWorth(invoice), replaced, over });
+};
+
+function withPart({ sum: before, parts }: JobAmount, former?: InvoicePart, part?: InvoicePart): JobAmount {
+  const place = former ? parts.indexOf(former) : parts.length;
+  const others = parts.filter((one) => one !== former);
   return {
-    sum: before === undefined ? undefined : without + (isOut ? 0 : worthOf(part)),
-    parts: isOut ? others : [...others, part],
+    sum: before === undefined ? undefined : before - worthOf(former) + worthOf(part),
+    parts: part ? others.toSpliced(place, 0, part) : others,
   };
 }
 
@@ -96,16 +110,24 @@ export function setAmount(job: Job, amount: JobAmount): void {
 /** The invoice leaves the job with all that it has put in. */
 export const takeOut = (job: Job, invoice: Invoice): void => setAmount(job, amountWith(job, invoice, "keep"));
 
-/** The job's amount stays: what the invoice has put in is part of its price from now on. */
+/** The job's amount stays, and remembers what the invoice has put in. */
 export function leaveIn(job: Job, { id }: Invoice): void {
   const { sum: amount, parts } = amountOfJob(job);
-  setAmount(job, { sum: amount, parts: parts.filter((part) => part.id !== id) });
+  setAmount(job, {
+    sum: amount,
+    parts: parts.map((part) => (part.id === id ? { ...part, isLeft: true } : part)),
+  });
 }
 
-/** The other way round: the invoice is linked again to a job whose amount holds it. */
-export function findIn(job: Job, invoice: Invoice): void {
-  setAmount(job, { sum: amountOfJob(job).sum, parts: amountWith(job, invoice).parts });
+/** The other way round: the invoice comes to a job whose amount holds it already. */
+export function foundIn(job: Job, invoice: Invoice): JobAmount {
+  if (partOf(job, invoice.id)) return amountWith(job, invoice);
+  return withInvoice(amountOfJob(job), invoice, { replaced: invoiceWorth(invoice) });
 }
+
+/** An amount was typed: what invoices that are gone have left is part of the price from now on. */
+export const withoutLeft = ({ invoiceParts, ...job }: Job): Job =>
+  invoiceParts ? { ...job, invoiceParts: invoiceParts.filter((part) => !isGone(part)) } : job;
 
 /** Before the job's invoices change otherwise than here, and after its amount was typed. */
 export function noteParts(job: Job): void {
@@ -128,9 +150,9 @@ export function fitAmount(job: Job): (string | undefined)[] {
     setAmount(job, amount);
     parties.push(job.customerId);
   };
-  for (const { id } of parts) {
+  for (const { id, isLeft } of parts) {
     const invoice = findInvoice(id);
-    if (invoice && !linked.includes(invoice)) change(amountWith(job, invoice, "keep"));
+    if (!isLeft && invoice && !linked.includes(invoice)) change(amountWith(job, invoice, "keep"));
   }
   for (const invoice of linked) {
     const part = parts.find(({ id }) => id === invoice.id);
@@ -140,8 +162,8 @@ export function fitAmount(job: Job): (string | undefined)[] {
       handOver(invoice, job.customerId!);
     }
     const worth = invoiceWorth(invoice);
-    if (part && (part.total === worth || !job.invoiceParts)) continue;
-    change(amountWith(job, invoice));
+    if (part && !part.isLeft && (part.total === worth || !job.invoiceParts)) continue;
+    change(part || invoice.jobAmountMode !== "replace" ? amountWith(job, invoice) : foundIn(job, invoice));
     touchRecord("savedInvoices", invoice);
     invoice._lastAppliedTotal = worth;
   }

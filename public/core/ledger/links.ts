@@ -1,8 +1,9 @@
-import { converted, invoiceWorth } from "../../common/currency.ts";
+import { invoiceWorth } from "../../common/currency.ts";
 import { ANON, idText, isRealCustomer, sameId } from "../../common/ids.ts";
 import { amountOf } from "../../common/money.ts";
 import type { Invoice, InvoiceLink, Job } from "../../common/records.ts";
-import { wasPaidByNobody } from "./charges.ts";
+import { giveAway } from "./charges.ts";
+import { documentsOfJob } from "./debt.ts";
 import {
   type DocumentType,
   documentOwner,
@@ -16,26 +17,28 @@ import {
 import { change, chargesOf, isStanding } from "./entries.ts";
 import {
   amountWith,
-  findIn,
   fitAmount,
+  foundIn,
   hostOf,
   isAnothers,
   isInJobAmount,
+  type LinkChoice,
   leaveIn,
   noteParts,
   partOf,
+  proposedAnswer,
   setAmount,
   takeOut,
   withoutFormerNotes,
+  withoutLeft,
 } from "./job-amount.ts";
+import type { PendingInvoice } from "./job-place.ts";
 import { handOver } from "./party.ts";
 import { settle } from "./settle.ts";
 import { records, touch, touchGroups } from "./store.ts";
-import { formatMoney, sum } from "./values.ts";
+import { formatMoney, refKey, sum } from "./values.ts";
 
 /** The link between an invoice and its job, and how the invoice's total enters the job's amount. */
-
-export type LinkChoice = "add" | "replace" | "keep";
 
 /** Everybody whom a document bears on: its owner now, and whoever is still charged for it. */
 const partiesOf = (type: DocumentType, id: string): string[] => [
@@ -67,6 +70,8 @@ export const recordChargeForJob = (job: Job, former?: unknown): boolean =>
     }
     const stored = findJob(job.id);
     if (stored) noteParts(stored);
+    const before = idText(former);
+    if (before && !sameId(before, job.customerId)) giveAway(before, documentsOfJob(job.id));
     settle(former, ...partiesOf("job", job.id), ...parties);
     return true;
   }, false);
@@ -93,7 +98,8 @@ export function saveInvoice(invoice: Invoice, choice?: LinkChoice): Invoice | nu
     const before = findInvoice(invoice.id);
     const jobId = linkedJobId(invoice);
     const job = findJob(jobId);
-    const host = hostOf(before);
+    // a cut one may have left its money in the job that it comes back to
+    const host = hostOf(before) ?? (job && partOf(job, invoice.id) ? job : null);
     const former = [before && invoiceOwner(before), findJob(linkedJobId(before))?.customerId];
     const worth = invoiceWorth(invoice);
 
@@ -109,9 +115,8 @@ export function saveInvoice(invoice: Invoice, choice?: LinkChoice): Invoice | nu
     // the job that holds it, or takes it over from another one, holds it at its new total
     else if (job && isInJobAmount(saved)) saved._lastAppliedTotal = worth;
     if (before && isRealCustomer(former[0]) && !isRealCustomer(invoiceOwner(saved))) {
-      // what he paid stays with him; what nobody in particular had paid goes back with the invoice, to where rows stand
-      Object.assign(saved, { paidAmount: 0, settledDiscount: 0, status: "unpaid" });
-      if (wasPaidByNobody(former[0], saved.id)) saved.customerId = ANON;
+      // what was paid on it alone goes with it, to where the rows of nobody stand
+      Object.assign(saved, { paidAmount: 0, settledDiscount: 0, status: "unpaid", customerId: ANON });
     }
     const isIn = !!job && isInJobAmount(saved);
     if (host && (host !== job || !isIn)) {
@@ -120,6 +125,9 @@ export function saveInvoice(invoice: Invoice, choice?: LinkChoice): Invoice | nu
     }
     if (isIn) setAmount(job, amountWith(job, saved, choice));
     store(saved, before);
+    if (former[0] && former[0] !== invoiceOwner(saved)) {
+      giveAway(former[0], new Set([refKey("invoice", saved.id)]));
+    }
     settle(...former, invoiceOwner(saved), job?.customerId);
     return saved;
   }, null);
@@ -178,8 +186,7 @@ export const linkInvoiceToJob = (invoiceId: unknown, jobId?: string | null): boo
     invoice.jobId = invoice.linkedJobId = jobId || null;
     touchGroups("savedInvoices");
     if (job && job !== host && isInJobAmount(invoice) && !isAnothers(invoice, job)) {
-      if (host) setAmount(job, amountWith(job, invoice));
-      else findIn(job, invoice);
+      setAmount(job, host ? amountWith(job, invoice) : foundIn(job, invoice));
     }
     settle(...former, invoiceOwner(invoice), job?.customerId);
     return true;
@@ -189,8 +196,6 @@ export const linkInvoiceToJob = (invoiceId: unknown, jobId?: string | null): boo
 export const linkJobToInvoice = (jobId: string | null, invoiceId: unknown): boolean =>
   linkInvoiceToJob(invoiceId, jobId);
 export const unlinkInvoiceFromJob = (invoiceId: unknown): boolean => linkInvoiceToJob(invoiceId, null);
-
-export type PendingInvoice = Pick<Invoice, "id" | "total"> & Partial<Invoice>;
 
 /** The totals of all invoices linked to the job, with the pending one at its new total. */
 export function sumLinkedInvoiceTotals(jobId: unknown, pending?: PendingInvoice | null): number {
@@ -222,8 +227,6 @@ export function proposeJobAmountIncrease(jobId: unknown, pending?: PendingInvoic
   const invTotal = pending ? invoiceWorth(pending) : 0;
   const part = job && pending ? partOf(job, pending.id) : undefined;
   const current = job?.amount ?? 0;
-  // cut off, it left its total as the amount of the job it comes back to, and not of another one
-  const isBack = !hostOf(findInvoice(pending?.id)) && pending?._lastAppliedTotal === current;
   const amountIf = (choice: LinkChoice) =>
     job && pending ? Math.max(0, amountWith(job, pending, choice).sum ?? current) : 0;
   const linked = job ? sumLinkedInvoiceTotals(jobId, pending) : 0;
@@ -240,23 +243,9 @@ export function proposeJobAmountIncrease(jobId: unknown, pending?: PendingInvoic
     amountIfAdd: amountIf("add"),
     amountIfReplace: amountIf("replace"),
     amountIfKeep: amountIf("keep"),
-    proposed:
-      (pending?.jobAmountMode === "replace" && (part || isBack)) || (!part && billsJob(pending, job))
-        ? "replace"
-        : "add",
+    proposed: job && pending ? proposedAnswer(job, pending) : "add",
   };
 }
-
-/**
- * The invoice was written for the job's own amount: added to it, the same work would be owed twice. Who writes such a
- * line himself names and prices it as the job.
- */
-const billsJob = (invoice?: PendingInvoice | null, job?: Job | null): boolean =>
-  !!job?.amount &&
-  !!invoice?.items?.some(
-    ({ ofJob, price, name }) =>
-      ofJob === job.id || (converted(price, invoice.currency) === job.amount && name === job.title),
-  );
 
 export function applyJobAmountFromInvoice(
   jobId: unknown,
@@ -274,7 +263,7 @@ export function setJobAmount(jobId: unknown, amount: unknown): boolean {
   if (!findJob(jobId)) return false;
   return change(() => {
     const job = findJob(jobId)!;
-    job.amount = amountOf(amount);
+    Object.assign(job, withoutLeft(job), { amount: amountOf(amount) });
     touch("jobs");
     noteParts(job);
     settle(job.customerId);

@@ -8,6 +8,7 @@ import { documentsOfJob } from "./debt.ts";
 import { documentOwner } from "./documents.ts";
 import { accountOf, change, changed, followUp, isStanding, reviveRow, voidRow } from "./entries.ts";
 import { hardRebuildCustomerFinance } from "./finance.ts";
+import { rowsOfPayment } from "./follow.ts";
 import { settle } from "./settle.ts";
 import { shareOut, totalOf, withinAmount } from "./share-out.ts";
 import { ofStanding } from "./shares.ts";
@@ -41,24 +42,10 @@ function payerOf(customerId: unknown, { allocations, invoiceId, jobId }: Payment
   return accountOf(invoiceId ? documentOwner("invoice", invoiceId) : documentOwner("job", jobId));
 }
 
-/** The rows of one payment: itself, its discounts and tips, and whatever credit and tips were made out of those. */
-function rowsOfPayment(paymentId: unknown, ledgerId?: unknown): LedgerEntry[] {
-  const id = idText(paymentId);
-  const names = new Set([id, id && `led_${id}`, idText(ledgerId)].filter(Boolean));
-  const rows = records("ledger").filter((row) => row);
-  const belongs = (row: LedgerEntry) =>
-    [row.id, row.paymentId, row.linkedPaymentId, row.fromBonusId].some((name) => names.has(name ?? ""));
-  for (let known = -1; known < names.size; ) {
-    known = names.size;
-    for (const row of rows) if (belongs(row)) names.add(row.id);
-  }
-  return rows.filter(belongs);
-}
-
 /** Voids every row of a payment; the paid flags are the caller's to rewrite, or `voidPaymentEntry`'s. */
 export const voidAllForPaymentId = (paymentId?: unknown, ledgerId?: unknown): boolean =>
   change(() => {
-    for (const row of rowsOfPayment(paymentId, ledgerId)) {
+    for (const row of rowsOfPayment(idText(paymentId), idText(ledgerId))) {
       if (isStanding(row)) voidRow(row);
     }
     return true;
@@ -77,6 +64,21 @@ export const voidPaymentEntry = (ledgerId?: unknown, paymentId?: unknown): boole
       null;
     voidAllForPaymentId(found?.paymentId || payment, row || found?.id);
     if (found?.customerId) refit(found.customerId);
+    return true;
+  }, false);
+
+/** The day of a receipt was put right: its discounts and its tip were given with it. */
+export const moveReceiptDate = (
+  { id, ledgerId }: Pick<Payment, "id" | "ledgerId">,
+  from: string,
+  to: string,
+) =>
+  change(() => {
+    for (const row of from === to ? [] : rowsOfPayment(id, ledgerId)) {
+      if (row.date !== from) continue;
+      row.date = to;
+      changed(row);
+    }
     return true;
   }, false);
 
@@ -225,7 +227,7 @@ export function restorePaymentToLedger(payment?: Payment | null): boolean {
 export function revivePayment(payment: Payment): void {
   const paymentId = payment.id;
   const ledgerId = payment.ledgerId || (paymentId && `led_${paymentId}`);
-  const rows = rowsOfPayment(paymentId, ledgerId);
+  const rows = rowsOfPayment(idText(paymentId), idText(ledgerId));
   if (rows.length) reviveLatest(rows, moneyOf(payment) > 0);
   else if (payment.customerId) bookAgain(payment, ledgerId);
 }

@@ -14,7 +14,7 @@ import {
   linkedJobId,
 } from "./documents.ts";
 import type { Paid } from "./entries.ts";
-import { accountOf, change, followUp, isStanding, standingLedger, voidRow } from "./entries.ts";
+import { accountOf, activeLedger, change, followUp, isStanding, standingLedger, voidRow } from "./entries.ts";
 import { syncAllPaidFlags } from "./flags.ts";
 import { paidOnRef } from "./paid.ts";
 import { settle } from "./settle.ts";
@@ -144,6 +144,13 @@ function staysOnJob(invoice: Invoice): number {
   const onInvoice = total(paidOnRef(invoiceOwner(invoice), "invoice", invoice.id));
   return onInvoice - Math.min(onInvoice, debt.charged - charges, Math.max(0, onJob - charges));
 }
+
+/** What was received of a customer, tips included: it leaves the accounts and the reports when he is deleted. */
+export const moneyOfCustomer = (customerId: string): number =>
+  sum(
+    activeLedger(customerId).filter(({ type }) => type === "payment" || type === "bonus"),
+    (row) => row.amount,
+  );
 
 /** The money received on a document that leaves the account when it is deleted. */
 export function moneyGoingWith(type: DocumentType, document: Invoice | Job): number {

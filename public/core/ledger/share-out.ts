@@ -31,31 +31,6 @@ const amountOfShare = ({ amount }: PaymentAllocation): number => amount;
 export const totalOf = (shares: readonly PaymentAllocation[] = []): number => sum(shares, amountOfShare);
 
 /**
- * Shares of a sum that has changed: whole toman, adding up to the new sum exactly where they covered the old one. Each
- * keeps its exact part of the whole, so that a sum put right is shared as before, however far off it was. One that
- * rounding alone keeps from what its document needed is just that.
- */
-export function resized(
-  shares: readonly PaymentAllocation[],
-  amount: number,
-  before: number,
-): PaymentAllocation[] {
-  let [counted, given] = [0, 0];
-  return shares.map((share, i) => {
-    // less than its part is what its document had need of; with more, it was changed otherwise since
-    const isKept = share.part !== undefined && share.amount <= share.part * before + 1;
-    const exact = isKept ? share.part! : share.amount / before;
-    counted = Math.min(1, counted + exact);
-    const part = Math.round(counted * amount) - given;
-    const { remainBefore = part } = share;
-    const isNearlyWhole = i < shares.length - 1 && Math.abs(part - remainBefore) <= 1;
-    const rounded = isNearlyWhole ? remainBefore : part;
-    given += rounded;
-    return { ...share, amount: rounded, part: exact };
-  });
-}
-
-/**
  * The share that a typed amount pays of what remains of a document: never more than that, and its rest either stays
  * open or is forgiven.
  */

@@ -40,7 +40,7 @@ const isOldAdjustment = (row: LedgerEntry): boolean =>
 export const ofStanding = (shares: readonly PaymentAllocation[]): PaymentAllocation[] =>
   shares.filter(({ type, refId }) => !documentsComplete() || findDocument(type, refId));
 
-/** Documents that have gone over to somebody else leave their discounts behind, and their payments as credit. */
+/** What was taken for several documents stays when one of them goes over to somebody else: its money is credit. */
 export function releaseDocumentsOfOthers(customerId: string): void {
   const isOthers: Gone = (type, id) =>
     (type === "invoice" || type === "job") &&

@@ -5,7 +5,7 @@ import { debtOf, documentsOfJob, invoiceRemainAmount } from "./debt.ts";
 import { type DocumentType, findJob, invoiceOwner, invoicesUnderJob } from "./documents.ts";
 import type { PaymentLike } from "./paid.ts";
 import { shareOut, totalOf } from "./share-out.ts";
-import { refKey } from "./values.ts";
+import { refKey, sum } from "./values.ts";
 
 /** Which documents a payment pays, and with how much: its shares. */
 
@@ -86,6 +86,49 @@ export function shareForJob(jobId: string, amount: number, forgiven?: number): P
   const needed = debt?.charged ? debt.room - (forgiven ?? debt.discount) : amount;
   const taken = Math.min(amount, Math.max(0, needed));
   return taken > 0 ? [{ type: "job", refId: jobId, amount: taken, settlement: "partial" }] : [];
+}
+
+/**
+ * The shares of a payment whose sum has changed by this much. What no document has of it changes first, then the share
+ * whose rest was forgiven, else the newest; the others stay whole. A change made on one document is that one's first.
+ */
+export function reshared(
+  shares: readonly PaymentAllocation[],
+  free: number,
+  change: number,
+  isOn: (share: PaymentAllocation) => boolean = () => false,
+): PaymentAllocation[] {
+  const debts = shares.map(({ type, refId }) => debtOf(type, refId)?.key ?? refKey(type, refId));
+  const isForgiven = (place: number) =>
+    shares.some((share, i) => share.settlement === "discount" && debts[i] === debts[place]);
+  const rank = (place: number) => (isOn(shares[place]!) ? 2 : isForgiven(place) ? 1 : 0);
+  const inTurn = [...shares.keys()]
+    .filter((place) => shares[place]!.amount > 0)
+    .sort((a, b) => rank(b) - rank(a) || b - a);
+  const amounts = shares.map((share) => share.amount);
+  const [first] = inTurn;
+  if (change > 0 && first !== undefined) amounts[first]! += change;
+  const less = shareOut(
+    0 - change - free,
+    inTurn.map((place) => amounts[place]!),
+  );
+  inTurn.forEach((place, i) => {
+    amounts[place]! -= less[i]!;
+  });
+  const paidOn = (debt: string) =>
+    sum(
+      amounts.filter((_, i) => debts[i] === debt),
+      (amount) => amount,
+    );
+  return shares.flatMap((share, i) => {
+    const amount = amounts[i]!;
+    const { settlement, remainBefore } = share;
+    if (settlement !== "discount") return amount > 0 ? [{ ...share, amount }] : [];
+    // what was settled with a discount stays settled: that is whatever the payment leaves open
+    const discountAmount =
+      remainBefore === undefined ? share.discountAmount : Math.max(0, remainBefore - paidOn(debts[i]!));
+    return [{ ...share, amount, discountAmount }];
+  });
 }
 
 /** The shares of a payment that pay this job, itself or through its invoices. */

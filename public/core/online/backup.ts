@@ -35,6 +35,7 @@ import {
   saveExchange,
 } from "./exchanged.ts";
 import { INCOMPLETE, noteWaiting } from "./incomplete.ts";
+import { type FilledPhone, restoredMarks } from "./older-file.ts";
 import { keepsOther, takeBackup } from "./take-backup.ts";
 
 /** The exchange of the phone's records with the user's backup slot. */
@@ -97,6 +98,23 @@ const hasLost = ({ keys }: Exchange): boolean =>
     return timesLost(key) > lost || (rows !== "" && present(key).text === null);
   });
 
+/** Records of a restored file are to meet the slot's first. */
+const waitsForSlot = (exchange: Exchange): boolean =>
+  Object.keys(restoredMarks()).length > 0 && !missedKeys(exchange).length;
+
+/** Joins a file that has just been restored with what the phone held; what the slot has got stays as it was. */
+export function joinFile({ user, exchange, answer }: FilledPhone): void {
+  if (!answer) return;
+  takeBackup(user, answer, "", isAdmin() ? "joins" : "replaces");
+  const now = exchangeOf(user)?.keys ?? {};
+  const keys = Object.entries(exchange.keys).map(([name, known]) => {
+    const joined = now[name as Key];
+    return [name, joined?.missed ? joined : { ...known, apart: known.apart + (joined?.apart ?? "") }];
+  });
+  saveExchange(user, { ...exchange, keys: Object.fromEntries(keys) });
+  settleExchange();
+}
+
 /** Records of the time before the ledger enter it before another ledger joins it. */
 async function bringLedgerUpToDate(): Promise<void> {
   gatherOldPayments();
@@ -110,7 +128,7 @@ export async function pushBackup(server: BackupServer): Promise<Json | null> {
   for (let round = 0; round < MOST_ROUNDS; round++) {
     const user = signedInUser();
     const known = exchangeOf(user);
-    if (!known?.keys.categories || hasLost(known)) await pullBackup(server);
+    if (!known?.keys.categories || hasLost(known) || waitsForSlot(known)) await pullBackup(server);
     const exchange = exchangeOf(user);
     // without room for the marks nothing can be told to be unsent
     if (!exchange) {

@@ -46,6 +46,8 @@ export interface Exchange {
   at: string | null;
   officialAt: string | null;
   keys: Partial<Record<Key, ExchangedKey>>;
+  /** When the slot filled this phone, which was new; absent where it was in use before its user had a slot. */
+  filled?: string;
   /** The fingerprint of what the slot says of the user's workshop; absent where the server keeps no such thing. */
   team?: string;
   /** Which books the phone had then: where others lay aside while a workshop's had taken their place; none otherwise. */

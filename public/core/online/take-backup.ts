@@ -29,6 +29,7 @@ import { ACCOUNT_KEYS, isAccountKey, versionOfJoined } from "../ledger/keys.ts";
 import { withinShare } from "../others-texts.ts";
 import { isPutAside } from "../social/guest.ts";
 import { ownPrint, printOf, takeSharedState } from "../social/team-state.ts";
+import { forgetReturned } from "../trash/restore.ts";
 import { hasRecords } from "../workers/store.ts";
 import {
   apartForGood,
@@ -45,6 +46,7 @@ import {
   withoutEmpty,
 } from "./exchanged.ts";
 import { OFFICIAL_WAITS } from "./incomplete.ts";
+import { lastOfFile, noteJoined, onceIn, restoredMarks } from "./older-file.ts";
 
 /** The accounts agree with each other, and with what the workers were paid: all of them are stored or none. */
 const ACCOUNTS: readonly Key[] = [...ACCOUNT_KEYS, "workers"];
@@ -87,8 +89,14 @@ export function takeBackup(user: string, answer: Json, since: string, list: Offi
   const at = textOrNull(answer.at);
   const officialAt = textOrNull(answer.officialAt);
   const keys = { ...before.keys };
-  let { team } = before;
+  let { team, filled } = before;
   let isNew = false;
+  const file = restoredMarks();
+  const hasFile = Object.keys(file).length > 0;
+  // what its phone had not sent then is newer than a slot that has got nothing since
+  const isOlderFile = hasFile && at !== null && at !== before.at;
+  if (at !== null && (hasFile || (before.at === null && !Object.keys(before.keys).length)))
+    filled = new Date().toISOString();
 
   const take = (joins: readonly Join[]) => {
     const news = joins.filter((join) => join.value !== undefined);
@@ -116,6 +124,7 @@ export function takeBackup(user: string, answer: Json, since: string, list: Offi
     const slot = isObject(answer.collections) ? answer.collections : {};
     const isOlder = before.at !== null && (at === null || at < before.at);
     const given = (key: string) => (Object.hasOwn(slot, key) ? slot[key] : null);
+    const wasThere = hasFile ? onceIn(slot, !Object.keys(before.keys).length) : undefined;
     const lists = isKept(answer, WORKER_RECORDS)
       ? (rowsOf(given(WORKER_RECORDS), "list") ?? new Map())
       : null;
@@ -128,7 +137,14 @@ export function takeBackup(user: string, answer: Json, since: string, list: Offi
       const joins: Join[] = [];
       for (const key of group) {
         const records = key === "workers" && lists ? { lists, ledger: ledgerOf(joins) } : {};
-        joins.push(join(key, given(key), keys[key], { isOlder, ...records }));
+        joins.push(
+          join(key, given(key), keys[key], {
+            isOlder,
+            file: isOlderFile ? file[key] : undefined,
+            wasThere,
+            ...records,
+          }),
+        );
       }
       take(joins);
     }
@@ -142,7 +158,10 @@ export function takeBackup(user: string, answer: Json, since: string, list: Offi
   }
   const official = answer.officialCategories;
   if (Array.isArray(official) && official.length) {
-    const offered = join("categories", official, keys.categories, { replaces: list !== "joins" });
+    const offered = join("categories", official, keys.categories, {
+      replaces: list !== "joins",
+      file: file.categories,
+    });
     const waits = list === "asks" && offered.value !== undefined && hasOwnList(keys.categories);
     if (waits) {
       setText(OFFICIAL_WAITS, "1");
@@ -155,7 +174,9 @@ export function takeBackup(user: string, answer: Json, since: string, list: Offi
     // emptied elsewhere: this phone's list stays, and is not sent until it is changed
     keys.categories = { ...NOTHING, same: keys.categories ? present("categories").print : "" };
   }
-  saveExchange(user, { at, officialAt, keys, team });
+  const isNoted = saveExchange(user, { at, officialAt, keys, team, filled });
+  if (isNoted && isOlderFile) forgetReturned();
+  if (isNoted && hasFile) noteJoined((key) => !keys[key]?.missed);
   return isNew;
 }
 
@@ -189,6 +210,10 @@ const UNTOUCHED: Partial<Record<Key, () => object>> = {
 interface JoinOptions {
   isOlder?: boolean;
   replaces?: boolean;
+  /** Marks of the rows as a restored file has brought them. */
+  file?: string;
+  /** Whether the slot has once held a row that a file brings. */
+  wasThere?(id: string): boolean;
   /** Of the workers: what each of them worked and was paid, where the slot can hold it. */
   lists?: Rows;
   /** The ledger as it is from now on. */
@@ -199,12 +224,13 @@ function join(
   key: Key,
   given: unknown,
   exchanged: ExchangedKey | undefined,
-  { isOlder = false, replaces = false, lists, ledger = [] }: JoinOptions,
+  { isOlder = false, replaces = false, file, wasThere = () => false, lists, ledger = [] }: JoinOptions,
 ): Join {
   const isFirstPay = lists && !exchanged?.withRecords;
   const marked = readMarks(exchanged?.apart ?? "");
   const known = isFirstPay ? apartForGood(marked) : marked;
-  const slot = rowsOf(given, formOf(key));
+  // a slot that is there has no such list as long as its user had none
+  const slot = rowsOf(given ?? (file && formOf(key) === "list" ? [] : null), formOf(key));
   if (slot && lists) {
     withListsOf(slot, lists);
     withoutEmpty(slot);
@@ -213,7 +239,11 @@ function join(
   const device = replaces ? null : presentRows(key, !!lists);
   const lost = timesLost(key);
   const isKnown = exchanged && lost <= (exchanged.lost ?? 0);
-  const last = isKnown ? exchangedIn(readMarks(exchanged.rows)) : null;
+  const common = isKnown ? readMarks(exchanged.rows) : null;
+  const last =
+    slot && file
+      ? lastOfFile(common ?? new Map(), readMarks(file), { device: device ?? new Map(), slot, wasThere })
+      : common && exchangedIn(common);
   if (!slot) {
     // all of the phone's rows are still to be sent
     const rows = device ?? new Map();

@@ -5,10 +5,9 @@ import { AppDB } from "../db.ts";
 import { Accounting } from "../ledger/accounting.ts";
 import { dayOf, sum } from "../ledger/values.ts";
 import { AppTrash } from "../trash/trash.ts";
-import { loadWorkerAttendance } from "../workers/attendance.ts";
+import { accountOf } from "../workers/account.ts";
 import { loadMoney } from "../workers/payments.ts";
-import { earnedWith, payTerms, sumOf } from "../workers/terms.ts";
-import { wageFromAttLocal } from "./wage.ts";
+import { payTerms, sumOf } from "../workers/terms.ts";
 
 /** The money of the shop over a range of days, and beside it what the shop owes at this moment. */
 
@@ -81,7 +80,7 @@ export interface FinancialReport {
   jobDoneTotal: number;
 }
 
-/** `customer` is the id of the one customer to report on, or empty; wages always count whole. */
+/** `customer` is the id of the one customer to report on, or empty: wages are none of his money. */
 export function buildReport(from: string, to: string, customer = ""): FinancialReport {
   const inRange = (day: string) => !!day && (!from || day >= from) && (!to || day <= to);
   const isWanted = ({ customerId }: { customerId?: string }) => !customer || customerId === customer;
@@ -91,7 +90,7 @@ export function buildReport(from: string, to: string, customer = ""): FinancialR
   const book = new Book(new Map(customers.map(({ id, name }) => [id, name])));
   addLedger(book, workers, inRange, isWanted);
   addUnbookedReceipts(book, inRange, isWanted);
-  const workerOwedDetails = addWorkers(book, workers, inRange);
+  const workerOwedDetails = customer ? [] : addWorkers(book, workers, inRange);
 
   const invoices = AppDB.list("savedInvoices").filter(
     (invoice) => isWanted(invoice) && inRange(dayOf(invoice.date)),
@@ -240,10 +239,8 @@ function addWorkers(book: Book, workers: readonly Worker[], inRange: InRange): W
   const owed: WorkerOwedDetail[] = [];
   for (const worker of workers) {
     const name = worker.name || worker.displayName || "نیرو";
-    const own = loadMoney("payments", worker.id);
-    const payments = own.length ? own : (worker.payments ?? []);
-    for (const payment of payments) {
-      const date = dayOf(payment.date || payment.paidAt || payment.createdAt);
+    for (const payment of loadMoney("payments", worker.id)) {
+      const date = dayOf(payment.date);
       const amount = payment.amount;
       if (amount <= 0 || !inRange(date)) continue;
       book.wage += amount;
@@ -251,10 +248,8 @@ function addWorkers(book: Book, workers: readonly Worker[], inRange: InRange): W
       const note = payment.note ? `${name} · ${payment.note}` : name;
       book.transactions.push({ date, type: "wage", label: "پرداخت نیرو", note, amount, customerId: null });
     }
-    const wage = wageFromAttLocal(loadWorkerAttendance(worker.id), termsOf(worker));
-    const earned = earnedWith(wage, loadMoney("bonuses", worker.id), loadMoney("penalties", worker.id));
-    const paid = sumOf(payments);
-    if (earned > paid) owed.push({ id: worker.id, name, earned, paid, remain: earned - paid });
+    const { earned, paid, balance } = accountOf(worker, undefined, termsOf(worker));
+    if (balance > 0) owed.push({ id: worker.id, name, earned, paid, remain: balance });
   }
   return owed;
 }

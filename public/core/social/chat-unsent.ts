@@ -43,7 +43,7 @@ function store(entries: Unsent[]): boolean {
 /** A message that still waits itself goes out as it then reads: only its withdrawal has to be known. */
 export function noteUnsent(entry: Unsent): boolean {
   const known = findUnsent(entry.id);
-  if (known && entry.kind === "edit") return true;
+  if (known?.kind === "new" && !known.copied && entry.kind === "edit") return true;
   return store([...unsent().filter((one) => one !== known), { ...known, ...entry }]);
 }
 

@@ -48,8 +48,8 @@ let users: OnlineUser[] = [];
 let reconnect: ReturnType<typeof setTimeout> | undefined;
 let ping: ReturnType<typeof setInterval> | undefined;
 const listeners: Listener[] = [];
-/** Ids of the messages that are on their way to the relay, which answers them in turn. */
-let flying: string[] = [];
+/** Frames on their way to the relay, which answers them in turn: a change with nothing, but then its ping. */
+let flying: { type: unknown; id: string }[] = [];
 /** The relay has let the user in: what is sent arrives. */
 let welcomed = false;
 
@@ -133,6 +133,7 @@ function sendRaw(frame: Json): boolean {
   if (socket?.readyState !== WebSocket.OPEN) return false;
   try {
     socket.send(JSON.stringify(frame));
+    if (frame.type !== "hello") flying.push({ type: frame.type, id: text(frame.id) });
     return true;
   } catch {
     return false;
@@ -171,6 +172,7 @@ function receive(data: unknown): void {
   }
   if (waiting.length) applyWaiting();
   own(HANDLERS, frame.type)?.(frame);
+  if (welcomed && !flying.length) tell("answered");
 }
 
 /** What each kind of frame does before the listeners hear of it. */
@@ -182,9 +184,19 @@ const HANDLERS: Record<string, (frame: Json) => void> = {
   },
   ack(frame) {
     const id = text(frame.id);
-    flying = flying.filter((one) => one !== id);
-    noteTaken(id, "relayed", !isWithoutFile(id));
+    flying = flying.filter((one) => one.type !== "msg" || one.id !== id);
+    // a change of it that has not arrived goes on waiting
+    if (findUnsent(id)?.kind === "new") {
+      if (flies(id)) changeUnsent(id, { kind: "edit" });
+      else noteTaken(id, "relayed", !isWithoutFile(id));
+    }
     tell("ack", frame);
+  },
+  pong() {
+    const answered = flying.splice(0, flying.findIndex(({ type }) => type === "ping") + 1);
+    for (const { type, id } of answered) {
+      if (type !== "ping" && !flies(id) && findUnsent(id)?.kind !== "new") forgetUnsent(id);
+    }
   },
   presence(frame) {
     users = Array.isArray(frame.users) ? frame.users.filter(isObject).map(onlineUser) : [];
@@ -202,10 +214,12 @@ const HANDLERS: Record<string, (frame: Json) => void> = {
   error(frame) {
     const message = text(frame.message);
     const refused = flying.shift();
-    if (refused && TOO_LARGE.includes(message)) passSmaller(refused);
+    if (refused?.type === "msg" && TOO_LARGE.includes(message)) passSmaller(refused.id);
     tell("server-error", message);
   },
 };
+
+const flies = (id: string): boolean => flying.some((one) => one.id === id);
 
 const onlineUser = ({ id, name, online }: Json): OnlineUser => ({
   id: text(id),
@@ -304,7 +318,7 @@ function pass(message: ChatMessage, to: string): void {
   const { id, at } = message;
   const { type: msgType, ...said } = soundContent({ ...message });
   const large = isLarge(message, findUnsent(id)) && { fileData: "", text: said.text || LARGE_FILE };
-  if (sendRaw({ type: "msg", id, to, msgType, ...said, ...large, at })) flying.push(id);
+  sendRaw({ type: "msg", id, to, msgType, ...said, ...large, at });
 }
 
 /** What the relay has refused for its size goes once more without its file. */
@@ -329,25 +343,45 @@ function sendUnsent(): void {
       if (!isWhole(message)) continue;
       pass(message, to);
       // the relay may have the first text, and only its ack was lost
-      if (message.edited) sendRaw(changeFrame("edit", to, id, message.text));
+      if (message.edited) passChange("edit", to, id, message.text);
       continue;
     }
     // the other side knows a message that came over the social server alone by the relay's copy
     if (copied) pass(message, to);
-    if (sendRaw(changeFrame(kind, to, id, message.text))) forgetUnsent(id);
+    passChange(kind, to, id, message.text);
   }
 }
 
-const changeFrame = (kind: "edit" | "delete", to: string, id: string, text = ""): Json =>
-  kind === "edit"
-    ? { type: kind, id, to, text, at: new Date().toISOString() }
-    : { type: kind, id, to, scope: "all" };
+type Change = Exclude<Unsent["kind"], "new">;
 
-/** Tells the peer of a change; false when that has to wait. */
-function sendChange(kind: Exclude<Unsent["kind"], "new">, to: string, id: string, text?: string): boolean {
-  if (sendRaw(changeFrame(kind, to, id, text))) return true;
+/** The relay answers no change, but the ping that follows it. */
+function passChange(type: Change, to: string, id: string, text = ""): boolean {
+  const said = type === "edit" ? { text, at: new Date().toISOString() } : { scope: "all" };
+  return sendRaw({ type, id, to, ...said }) && sendRaw({ type: "ping" });
+}
+
+/** Tells the peer of a change, again at the next connection unless the relay surely has it; false without one. */
+function sendChange(kind: Change, to: string, id: string, text?: string): boolean {
   if (getUrl()) noteUnsent({ id, thread: threadWith(to)?.id ?? "", to, kind });
-  return false;
+  return passChange(kind, to, id, text);
+}
+
+const VISIT_MS = 20_000;
+
+/** For a page without conversations: is on the relay until that has answered all that waits for it. */
+export function visitRelay(): Promise<void> {
+  if (state !== "off" || !unsent().length || !getUrl() || !sessionToken()) return Promise.resolve();
+  return new Promise((resolve) => {
+    const leave = () => {
+      clearTimeout(patience);
+      stop();
+      disconnect();
+      resolve();
+    };
+    const patience = setTimeout(leave, VISIT_MS);
+    const stop = ChatWS.on((event) => (event === "close" || event === "answered") && leave());
+    connect();
+  });
 }
 
 export const ChatWS = {

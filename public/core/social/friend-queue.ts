@@ -68,7 +68,7 @@ export function withdrawRequest(person: Person): boolean {
 }
 
 /** Answers a received request at the server as soon as that can be reached. */
-export function answerRequest(id: string, answer: "accept" | "reject"): Promise<void> {
+export function answerRequest(id: string, answer: "accept" | "reject"): Promise<boolean> {
   queueAction({ type: `friend_request_${answer}`, id });
   return sendQueued();
 }
@@ -76,19 +76,19 @@ export function answerRequest(id: string, answer: "accept" | "reject"): Promise<
 /** Answers that would be the same the next time. */
 const FINAL = ["SELF", "NOT_FOUND"];
 
-let sending: Promise<void> | null = null;
+let sending: Promise<boolean> | null = null;
 
-/** Sends what waits, oldest first; what the server cannot be reached for goes on waiting. */
-export function sendQueued(): Promise<void> {
+/** Sends what waits, oldest first; false when the server cannot be reached, and then the rest goes on waiting. */
+export function sendQueued(): Promise<boolean> {
   sending ??= sendAll().finally(() => {
     sending = null;
   });
   return sending;
 }
 
-async function sendAll(): Promise<void> {
-  if (!sessionToken()) return;
+async function sendAll(): Promise<boolean> {
   const waiting = AppDB.list(KEY).filter(({ type }) => idText(type).startsWith("friend_request"));
+  if (!sessionToken()) return !waiting.length;
   for (const action of waiting.reverse()) {
     try {
       await sendAction(action);
@@ -96,7 +96,7 @@ async function sendAll(): Promise<void> {
       const reason = messageOf(error);
       // whoever has no account yet may get one
       if (reason === "USER_NOT_FOUND") continue;
-      if (!FINAL.includes(reason)) return;
+      if (!FINAL.includes(reason)) return false;
     }
     const sent = JSON.stringify(action);
     AppDB.put(
@@ -105,6 +105,7 @@ async function sendAll(): Promise<void> {
       { refused: "" },
     );
   }
+  return true;
 }
 
 async function sendAction(action: FriendSyncAction): Promise<void> {

@@ -31,11 +31,11 @@ import { isOfPriceList } from "./guest.ts";
 import { accountId } from "./session.ts";
 import { fromMember, fromTeam, presentRows, records } from "./team-records.ts";
 import {
+  ALL_EMPTY,
   EXCHANGED,
   exchangedWith,
   lastOf,
   lastPull,
-  NOTHING_YET,
   noteTime,
   type RecordMarks,
   type TeamState,
@@ -72,15 +72,8 @@ const MOST_REFUSALS = 100;
 const CHANGED_MEANWHILE = "داده هنگام همگامسازی عوض شد. دوباره بزن.";
 const NO_ROOM = "حافظه دستگاه پر است؛ دادهٔ کارگاه ذخیره نشد";
 
-/**
- * Brings phone and workshop to the same records; answers how many of them were sent. With `enters`, which notes it, they
- * are from then on the workshop's and not the user's own.
- */
-export async function exchange(
-  teamId: string,
-  server: TeamServer,
-  enters?: () => boolean,
-): Promise<PullAnswer & { sent: number }> {
+/** Brings phone and workshop to the same records; answers how many of them were sent. */
+export async function exchange(teamId: string, server: TeamServer): Promise<PullAnswer & { sent: number }> {
   if (!claimPhone(accountId())) throw new Error(NO_ROOM);
   migrateIfNeeded();
   gatherOldPayments();
@@ -93,7 +86,7 @@ export async function exchange(
     // the user has left it while the answer was on its way: the phone has other books now
     if (known && !exchangedWith(teamId)) throw new Error(CHANGED_MEANWHILE);
     try {
-      takeOver(answer, exchangedWith(teamId) ?? { teamId, marks: NOTHING_YET }, { enters });
+      takeOver(answer, exchangedWith(teamId) ?? { teamId, marks: {} });
     } catch (error) {
       // what was changed here goes out all the same, except where it would meet what did not fit
       if (known) await sendChanges(teamId, server);
@@ -129,7 +122,7 @@ export async function enterWorkshop(
     if (bookTexts() !== before) continue;
     const isIn = AppDB.atomically(() => {
       clearBooks();
-      takeOver(answer, { teamId, marks: NOTHING_YET }, { enters, isEntering: true });
+      takeOver(answer, { teamId, marks: {} }, enters);
       return true;
     });
     if (!isIn) throw new Error(NO_ROOM);
@@ -191,12 +184,9 @@ interface Join extends JoinedKey {
 
 /**
  * Stores all that came, joined with what was changed here, or nothing; only then does the time of the last pull move on.
+ * `enters` notes that a member's phone has the workshop's records from now on.
  */
-function takeOver(
-  answer: PullAnswer,
-  state: TeamState,
-  { enters, isEntering = false }: { enters?: () => boolean; isEntering?: boolean },
-): void {
+function takeOver(answer: PullAnswer, state: TeamState, enters?: () => boolean): void {
   AppDB.invalidate();
   const incoming = collectionsIn(answer);
   const given = isObject(answer.collections) ? answer.collections : {};
@@ -204,10 +194,14 @@ function takeOver(
   const holdsRecords =
     Array.isArray(given[WORKER_RECORDS]) || (!incoming.has("workers") && state.withRecords);
   const joins = [...incoming].map(([key, other]) => join(key, other, state, !!holdsRecords));
-  const marks = { ...state.marks, ...Object.fromEntries(joins.map((one) => [one.key, one.marks])) };
+  const marks = {
+    ...ALL_EMPTY,
+    ...state.marks,
+    ...Object.fromEntries(joins.map((one) => [one.key, one.marks])),
+  };
   const ledger = joins.find(({ key }) => key === "ledger");
   // what a first exchange brings was settled where it comes from
-  const isSettled = isEntering || !answer.collections;
+  const isSettled = !!enters || !answer.collections;
   const isStored = AppDB.atomically(
     () =>
       (isSettled || noteUnsettled(accountConflicts(joins, state))) &&

@@ -3,14 +3,15 @@ import { idText } from "../../common/ids.ts";
 import { isObject, type Json } from "../../common/json.ts";
 import { COLLECTIONS } from "../../common/team-collections.ts";
 import { getText, setText } from "../../common/texts.ts";
+import { AppDB } from "../db.ts";
 import { noteRefusal } from "../online/incomplete.ts";
 import { PelmaroOnline } from "../online/online.ts";
 import { ALL_WORKER_KEYS } from "../trash/entries.ts";
 import { storedKeys, storedText } from "../whole-store.ts";
 import { answerOf, PelmaroAuth } from "./auth-service.ts";
 import { guest, SHUT_OUT } from "./guest.ts";
-import { exchange, type Operation, type TeamServer } from "./team-exchange.ts";
-import { exchangedWith, getActiveId } from "./team-state.ts";
+import { exchange, isUnused, type Operation, type TeamServer } from "./team-exchange.ts";
+import { EXCHANGED, exchangedWith, lastPull } from "./team-state.ts";
 
 /** The requests to the server that keeps the workshops. */
 
@@ -61,8 +62,11 @@ export async function betweenBackups<T>(step: () => Promise<T>): Promise<T> {
   return answer;
 }
 
+/** The workshop whose records are on the phone: the user may have chosen or joined another, which has none yet. */
+const presentTeam = (): string => AppDB.get(EXCHANGED)?.teamId ?? "";
+
 /** Sends what was changed since the last exchange; false when something could not be sent. */
-export async function sendToWorkshop(teamId = getActiveId()): Promise<boolean> {
+export async function sendToWorkshop(teamId = presentTeam()): Promise<boolean> {
   if (!teamId || !exchangedWith(teamId)) return true;
   return betweenBackups(() => exchange(teamId, serverOf(teamId))).then(
     () => true,
@@ -79,30 +83,42 @@ export async function workshops(): Promise<Json[] | null> {
 /** The records as they were after the last exchange of this page. */
 let exchangedTexts: (string | null)[] = [];
 
+let isExchanging = false;
+
 /**
- * Exchanges with the workshop in which the user is a guest: what he does there is in no backup slot, and would be gone
- * with his phone. It runs beside the open page, and so only where something was changed since.
+ * Exchanges with the workshop in which the user works, be it his own: the others' work counts in what he sees, and a
+ * member's own is in no backup slot. It runs beside the open page, and so only where one side has changed since.
  */
-export async function exchangeAsGuest(): Promise<void> {
-  const teamId = getActiveId();
-  if (!guest() || !exchangedWith(teamId)) return;
-  const before = sharedTexts();
-  if (before.length === exchangedTexts.length && before.every((text, i) => text === exchangedTexts[i]))
-    return;
+export async function exchangeWorkshop(): Promise<void> {
+  const teamId = presentTeam();
+  if (isExchanging || !exchangedWith(teamId)) return;
+  isExchanging = true;
   try {
-    await inTurn(() => exchange(teamId, serverOf(teamId)));
+    await exchangeChanges(teamId);
+  } finally {
+    isExchanging = false;
+  }
+}
+
+async function exchangeChanges(teamId: string): Promise<void> {
+  const before = sharedTexts();
+  const server = serverOf(teamId);
+  try {
+    if (isSame(before, exchangedTexts) && isUnused(await server.pull(lastPull(teamId)))) return;
+    await betweenBackups(() => exchange(teamId, server));
     noteRefusal(undefined, "workshop");
   } catch (error) {
     if (isPassing(error)) return;
-    const teams = await workshops();
+    const teams = guest() && (await workshops());
     if (teams && !teams.some(({ id }) => idText(id) === teamId)) noteShutOut();
     else noteRefusal(error, "workshop");
   }
   exchangedTexts = sharedTexts();
-  const isNew =
-    exchangedTexts.length !== before.length || exchangedTexts.some((text, i) => text !== before[i]);
-  if (isNew) globalThis.dispatchEvent?.(new Event("pelmaro-data-changed"));
+  if (!isSame(before, exchangedTexts)) globalThis.dispatchEvent?.(new Event("pelmaro-data-changed"));
 }
+
+const isSame = (a: readonly unknown[], b: readonly unknown[]): boolean =>
+  a.length === b.length && a.every((text, i) => text === b[i]);
 
 function sharedTexts(): (string | null)[] {
   const isOfWorker = (key: string) => ALL_WORKER_KEYS.some((prefix) => key.startsWith(prefix));

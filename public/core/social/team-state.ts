@@ -44,14 +44,12 @@ export function exchangedWith(teamId: string): TeamState | null {
 /** False until the user has uploaded to a workshop or pulled it himself: until then nothing happens by the clock. */
 export const hasExchanged = (teamId: string): boolean => exchangedWith(teamId) !== null;
 
-/** All that the phone has is new to the workshop. */
-export const NOTHING_YET = Object.fromEntries(COLLECTIONS.map((name) => [name, {}])) as TeamState["marks"];
+/** The workshop has none of what the phone has. */
+export const ALL_EMPTY = Object.fromEntries(COLLECTIONS.map((name) => [name, {}])) as TeamState["marks"];
 
-/** Where nothing was exchanged yet, nothing is known to be deleted. */
-export function lastOf(marks: RecordMarks | undefined): Exchanged | null {
-  const size = Object.keys(marks ?? {}).length;
-  return size ? { get: (id) => markIn(marks!, id), size } : null;
-}
+/** Null before the first exchange: a collection that was empty then is known to have been empty. */
+export const lastOf = (marks: RecordMarks | undefined): Exchanged | null =>
+  marks ? { get: (id) => markIn(marks, id), size: Object.keys(marks).length } : null;
 
 /** Earlier versions kept a longer mark, whose end is the present one. */
 function markIn(marks: RecordMarks, id: string): string | undefined {

@@ -210,8 +210,8 @@ function undone(key: Key, now: Row, { before, after }: Change): Row {
     return asItsCustomer({ ...(now as LedgerEntry), voided: (before as LedgerEntry).voided });
   const given = key === "ledger" && before && after && asGiven(now);
   if (given && isSame(given, asGiven(after!))) {
-    const { voided, voidReason } = now as LedgerEntry;
-    return asItsCustomer({ ...(before as LedgerEntry), voided, voidReason });
+    const { voided, voidReason, customerId } = now as LedgerEntry;
+    return asItsCustomer({ ...(before as LedgerEntry), voided, voidReason, customerId });
   }
   if (!isSame(now, after, key)) return now;
   if (key !== "ledger") return before ?? now;
@@ -220,7 +220,7 @@ function undone(key: Key, now: Row, { before, after }: Change): Row {
 
 /** A discount without what the ledger makes of it as its document's debt changes, or goes to somebody else. */
 function asGiven(row: Row): Row | null {
-  const { voided, voidReason, amount, given = amount, ...rest } = row as LedgerEntry;
+  const { voided, voidReason, customerId, amount, given = amount, ...rest } = row as LedgerEntry;
   const isFitted = rest.type === "discount" && isStanding(row as LedgerEntry);
   return isFitted ? ({ ...rest, given } as Row) : null;
 }

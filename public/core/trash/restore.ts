@@ -98,6 +98,12 @@ export function restoreReturned(deleted: readonly string[] = []): boolean {
   return hasRoom;
 }
 
+/** The trash of an older state has nothing to say of records that are there: what was done since holds. */
+export function forgetReturned(): void {
+  const left = stored().filter((entry) => !entry || !isBack(entry));
+  if (left.length < stored().length) AppDB.put("appTrash", left, { refused: "" });
+}
+
 /** The receipts that went with the deletion of something else. */
 export const receiptsInTrash = (): string[] =>
   stored().flatMap((entry) => receiptsIn(entry?.payload?.changes ?? {}).map(({ id }) => id));

@@ -15,12 +15,15 @@ export interface Account {
 }
 
 /** The worker's account; of the days from one date to another, if given. */
-export function accountOf(worker: Worker, isIn: (record: { date: string }) => boolean = () => true): Account {
+export function accountOf(
+  worker: Worker,
+  isIn: (record: { date: string }) => boolean = () => true,
+  terms = payTerms()(worker),
+): Account {
   const days = loadWorkerAttendance(worker.id).filter(isIn);
   const [payments, bonuses, penalties] = (["payments", "bonuses", "penalties"] as const).map((kind) =>
     loadMoney(kind, worker.id).filter(isIn),
   );
-  const terms = payTerms()(worker);
   const wage = wageFromAtt(days, terms);
   const earned = earnedWith(wage, bonuses!, penalties!);
   const paid = sumOf(payments!);

@@ -26,7 +26,7 @@ export function hoursPastMidnight(from?: string, to?: string): number {
   return (minutes < 0 ? minutes + 24 * 60 : minutes) / 60;
 }
 
-function minuteOfDay(time: string): number {
+export function minuteOfDay(time: string): number {
   const [hours, minutes] = time.split(":").map(Number);
   return (hours || 0) * 60 + (minutes || 0);
 }

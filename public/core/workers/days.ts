@@ -101,78 +101,31 @@ export function payOfDay(
   return { amount: isOwn ? entered.own : 0, fixedForJob: false, ownAmount: undefined };
 }
 
-/**
- * A day that is already there, whichever screen recorded it: of the same job, with neither naming one, or both whole
- * days of which one names a job. Nobody is paid for it twice.
- */
-export function sameDayOf(
-  days: readonly AttendanceRecord[],
-  next: Pick<AttendanceRecord, "id" | "date" | "dayType" | "jobIds">,
-): AttendanceRecord | undefined {
-  const jobs = jobsOfDay(next);
-  const others = days.filter(({ id, date }) => date === next.date && id !== next.id);
-  return (
-    others.find((day) => jobsOfDay(day).some((id) => jobs.includes(id))) ??
-    others.find((day) => {
-      const held = jobsOfDay(day).length;
-      return jobs.length && held ? false : !(jobs.length || held) || (isWhole(day) && isWhole(next));
-    })
-  );
-}
-
-const isWhole = ({ dayType = "full", mode }: Pick<AttendanceRecord, "dayType" | "mode">): boolean =>
-  dayType === "full" && mode !== "time";
-
-/**
- * The whole days that a worker has on a date already, beside another one that is about to be stored in place of
- * `replaced`. Where that was a whole day of the date too, nothing is added.
- */
-export function wholeDaysBeside(
-  days: readonly AttendanceRecord[],
-  next: Pick<AttendanceRecord, "id" | "date" | "dayType" | "jobIds">,
-  replaced: AttendanceRecord | null = null,
-): AttendanceRecord[] {
-  if (!isWhole(next) || (replaced && replaced.date === next.date && isWhole(replaced))) return [];
-  return daysBeside(days, next, replaced).filter((day) => day.date === next.date && isWhole(day));
-}
-
-/** The days that stay when one is stored in place of another. */
-function daysBeside(
-  days: readonly AttendanceRecord[],
-  next: Pick<AttendanceRecord, "id" | "date" | "jobIds">,
-  replaced: AttendanceRecord | null,
-): AttendanceRecord[] {
-  // of all jobs of a date at once: what each of them had recorded by itself is in it now
-  const isWithin = (one: AttendanceRecord, whole: typeof next) =>
-    one.date === whole.date &&
-    jobsOfDay(one).length > 0 &&
-    jobsOfDay(one).every((id) => jobsOfDay(whole).includes(id));
-  // what stood beside the replaced day already, as a morning beside an afternoon, is none of this change's
-  const stays = (one: AttendanceRecord) => !isWithin(one, next) || (replaced && isWithin(one, replaced));
-  return days.filter((one) => one.id !== next.id && one.id !== replaced?.id && stays(one));
-}
-
 // storing
 
 const REFUSED = "ذخیره حضور ناموفق بود — فضای ذخیرهسازی را آزاد کنید.";
 
 /**
- * Stores a day in place of `replaced`, if any, and puts it onto its jobs. With an amount, that becomes the worker's
- * fixed pay for those jobs. All of it is stored or, once the user has been told, nothing.
+ * Stores a day in place of `replaced`, if any, and of `others` that it stands for too, and puts it onto its jobs. With an
+ * amount, that becomes the worker's fixed pay for those jobs. All of it is stored or, once the user has been told,
+ * nothing.
  */
 export const storeDay = (
   workerId: string,
   day: AttendanceRecord,
   replaced: AttendanceRecord | null = null,
   fixedPay = 0,
+  others: readonly AttendanceRecord[] = [],
 ): boolean =>
   change(workerId, (days, jobs) => {
     const jobIds = jobsOfDay(day);
-    const others = daysBeside(days, day, replaced);
+    const former = replaced ? [replaced, ...others] : others;
+    const left = days.filter(({ id }) => id !== day.id && !former.some((one) => one.id === id));
     const holdsNone = (job: Job) => jobIds.includes(job.id) && !fixedPayOf(job, workerId);
     const byDay = (fixedPay > 0 && jobs.some(holdsNone)) || isFixedByDay(days, jobIds[0]);
     const marked = { ...day, fixedByDay: (byDay && !!day.fixedForJob) || (day.fixedByDay && false) };
-    const records: Records = [[marked, ...others], mirrorOntoJobs(jobs, workerId, replaced, day)];
+    const stored = [marked, ...left];
+    const records: Records = [stored, mirrorOntoJobs(jobs, workerId, stored, [...former, day])];
     const paid = fixedPay > 0 ? payByJobs(workerId, ...records, jobIds, fixedPay, byDay) : records;
     return replaced?.fixedByDay ? leaveJobs(workerId, ...paid, jobsOfDay(replaced)) : paid;
   });
@@ -187,10 +140,10 @@ const leaveJobs = (workerId: string, days: AttendanceRecord[], jobs: Job[], form
 };
 
 export const removeDayOf = (workerId: string, day: AttendanceRecord): boolean =>
-  change(workerId, (days, jobs) => [
-    days.filter((one) => one.id !== day.id),
-    mirrorOntoJobs(jobs, workerId, day, null),
-  ]);
+  change(workerId, (days, jobs) => {
+    const left = days.filter((one) => one.id !== day.id);
+    return [left, mirrorOntoJobs(jobs, workerId, left, [day])];
+  });
 
 /** The worker's days on the job are paid like any others again. */
 export const removeJobFixed = (workerId: string, jobId: string): boolean =>

@@ -7,81 +7,73 @@ import { DAY_END, DAY_START } from "./attendance.ts";
 export const jobsOfDay = ({ jobIds, jobId }: Pick<AttendanceRecord, "jobIds" | "jobId">): string[] =>
   (jobIds ?? [jobId ?? ""]).filter(Boolean);
 
-/** The jobs as they are once a worker's day has changed from `previous` to `next`; null where there is none. */
+/**
+ * The jobs with the worker's days on them as these are now; `changed` are those that differ, as they were before and as
+ * they are.
+ */
 export function mirrorOntoJobs(
   jobs: readonly Job[],
   workerId: string,
-  previous: AttendanceRecord | null,
-  next: AttendanceRecord | null,
+  days: readonly AttendanceRecord[],
+  changed: readonly AttendanceRecord[],
 ): Job[] {
-  const before = previous ? jobsOfDay(previous) : [];
-  const after = next ? jobsOfDay(next) : [];
   return jobs.map((job) => {
-    const id = job.id;
-    const stays = next && after.includes(id);
-    const held = job.workDays ?? [];
-    let days = held;
-    if (previous && before.includes(id) && !(stays && previous.date === next.date)) {
-      days = takeOff(days, workerId, previous);
+    const isOnJob = (day: AttendanceRecord) => jobsOfDay(day).includes(job.id);
+    const dates = new Set(changed.filter(isOnJob).map(({ date }) => date));
+    let workDays = job.workDays ?? [];
+    for (const date of dates) {
+      const there = days.filter((day) => day.date === date && isOnJob(day));
+      workDays = withPresence(workDays, workerId, date, there, job.id);
     }
-    if (stays) days = putOn(days, workerId, next, id);
-    return days === held ? job : { ...job, workDays: days };
+    return dates.size ? { ...job, workDays } : job;
   });
 }
 
-function takeOff(days: WorkDay[], workerId: string, record: AttendanceRecord): WorkDay[] {
-  return days.flatMap((day) => {
-    const isOfRecord = day.attendanceId === record.id || isLogOf(day, record);
-    const assignments = normalizeDayAssignments(day);
-    const left = assignments.filter(
-      ({ workerId: id, attendanceId }) =>
-        id !== workerId || !(attendanceId ? attendanceId === record.id : isOfRecord),
-    );
-    if (left.length === assignments.length) return [day];
-    // a day that only the attendance made goes with its last worker; a logged one may stand without workers
-    if (!left.length && day.fromWorkerAttendance && !day.note) return [];
-    return [withAssignments(day, left)];
-  });
+function withPresence(
+  days: WorkDay[],
+  workerId: string,
+  date: string,
+  records: readonly AttendanceRecord[],
+  jobId: string,
+): WorkDay[] {
+  const target = days.find((day) => day.date === date);
+  const held = normalizeDayAssignments(target);
+  const present = records.map((record) => ({
+    ...held.find((one) => one.workerId === workerId && one.attendanceId === record.id),
+    ...presenceOf(workerId, record),
+  }));
+  const [first] = present;
+  if (!target) return first ? [newDay(days, date, present, jobId), ...days] : days;
+  const place = held.findIndex((one) => one.workerId === workerId);
+  const assignments = held.filter((one) => one.workerId !== workerId);
+  assignments.splice(place < 0 ? assignments.length : place, 0, ...present);
+  // a day that only the attendance made goes with its last worker; a logged one may stand without workers
+  if (!assignments.length && target.fromWorkerAttendance && !target.note)
+    return days.filter((day) => day !== target);
+  const { from = first?.from, to = first?.to, hours = first?.hours } = target;
+  return days.map((day) =>
+    day === target ? withAssignments({ ...day, from, to, hours }, assignments) : day,
+  );
 }
 
-/** Older logged days don't name the records of their workers. */
-const isLogOf = ({ id, date }: WorkDay, record: AttendanceRecord): boolean =>
-  !!record.workDayId && id === record.workDayId && date === record.date;
-
-function putOn(days: WorkDay[], workerId: string, record: AttendanceRecord, jobId: string): WorkDay[] {
-  const assignment = assignmentOf(workerId, record);
-  const { from, to, hours } = assignment;
-  const target = days.find(({ date }) => date === record.date);
-  if (!target) {
-    const id = `wd_att_${record.id}_${jobId}`;
-    const taken = days.some((day) => day.id === id);
-    const day: WorkDay = {
-      id: taken ? `${id}_${record.date}` : id,
-      date: record.date,
-      ...{ from, to, hours },
-      note: "",
-      fromWorkerAttendance: true,
-      attendanceId: record.id,
-    };
-    return [withAssignments(day, [assignment]), ...days];
-  }
-  const others = normalizeDayAssignments(target);
-  const place = others.findIndex((one) => one.workerId === workerId);
-  const assignments =
-    place < 0
-      ? [...others, assignment]
-      : others.map((one, i) => (i === place ? { ...one, ...assignment } : one));
-  const day = { ...target, from: target.from || from, to: target.to || to, hours: target.hours || hours };
-  return days.map((one) => (one === target ? withAssignments(day, assignments) : one));
+function newDay(days: readonly WorkDay[], date: string, present: readonly Present[], jobId: string): WorkDay {
+  const { attendanceId, from, to, hours } = present[0]!;
+  const id = `wd_att_${attendanceId}_${jobId}`;
+  const isTaken = days.some((day) => day.id === id);
+  const facts = { id: isTaken ? `${id}_${date}` : id, date, from, to, hours, note: "" };
+  return withAssignments({ ...facts, fromWorkerAttendance: true, attendanceId }, present);
 }
 
-const withAssignments = (day: WorkDay, assignments: WorkDayAssignment[]): WorkDay => ({
+export const withAssignments = (day: WorkDay, assignments: readonly WorkDayAssignment[]): WorkDay => ({
   ...day,
-  assignments,
-  workerIds: assignments.map(({ workerId }) => workerId),
+  assignments: [...assignments],
+  workerIds: [...new Set(assignments.map(({ workerId }) => workerId))],
 });
 
-function assignmentOf(workerId: string, record: AttendanceRecord): WorkDayAssignment {
+type Present = WorkDayAssignment & { attendanceId: string };
+
+/** How a worker's day shows on its jobs. */
+export function presenceOf(workerId: string, record: AttendanceRecord): Present {
   const byTheHour = record.dayType === "hours" || record.mode === "time";
   return {
     workerId,

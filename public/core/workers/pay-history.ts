@@ -1,7 +1,7 @@
 import { addDays, todayLocal } from "../../common/jalali.ts";
 import type { AttendanceRecord, EarlierPay, Pay, Worker } from "../../common/records.ts";
 import { loadWorkerAttendance } from "./attendance.ts";
-import { isOtherDay, settingsOf } from "./work-settings.ts";
+import { isOtherDay, settingsOf, workSettings } from "./work-settings.ts";
 
 /** What a worker was paid by on each day: another wage from now on leaves what the days before it have earned. */
 
@@ -48,6 +48,26 @@ export const isOtherWorkDay: Compare = (a, b) => isOtherDay(settingsOf(a), setti
 /** The worker on another pay. */
 export const withPay = (worker: Worker, { payType, wage }: Pay, from: PaidFrom): Worker =>
   paidSince(worker, { payType, wage }, firstDay(from, [workedDaysOf(worker)], isOtherPay));
+
+/**
+ * The worker on his first wage, which holds for all that he has worked; null where another held before. Amounts typed
+ * on variable pay stay: it is the usual one beside them.
+ */
+export function withFirstPay(worker: Worker, pay: Pay): Worker | null {
+  const former: Pay[] = [...(worker.earlierPay ?? []), worker];
+  if (!pay.wage || former.some(({ wage }) => wage)) return null;
+  const isTyped = ({ date, amount, fixedForJob }: AttendanceRecord) =>
+    !fixedForJob && !!amount && payOn(worker, date).payType === "custom";
+  if (pay.payType === "custom" || !loadWorkerAttendance(worker.id).some(isTyped))
+    return withPay(worker, pay, "start");
+  return withPay(withPay(worker, { payType: "custom", wage: dayWage(pay) }, "start"), pay, "now");
+}
+
+/** What a whole day brings, as far as days are paid. */
+function dayWage({ payType, wage = 0 }: Pay): number {
+  if (payType === "hourly") return wage * workSettings().standardDayHours;
+  return payType === "per_job" ? 0 : Math.round(payType === "monthly" ? wage / 30 : wage);
+}
 
 /**
  * The worker with something of his pay changed for a date and all after it. Each time then says its working day itself:

@@ -6,9 +6,9 @@ import { isBeforeJobPay, isSamePay } from "./pay-history.ts";
 import { settingsOf } from "./work-settings.ts";
 
 /**
- * What the wage rules read. Four of them stand side by side on purpose, and differ in the factor of a day, in overtime,
+ * What the wage rules read. Three of them stand side by side on purpose, and differ in the factor of a day, in overtime,
  * in spans without an end and in fixed pay: the worker list's quick estimate (`list-wage`), the worker's own account
- * (`wage`), the single day that payments settle (`settlement`) and the report (`report/wage`). They share this, never
+ * (`wage`), which the report asks too, and the single day that payments settle (`settlement`). They share this, never
  * their sums.
  */
 export interface PayTerms {
@@ -112,7 +112,7 @@ export function byPay(days: readonly AttendanceRecord[], present: PayTerms): Pai
 export const variablePay = ({ amount }: AttendanceRecord, share: number, { wage }: PayTerms): number =>
   amount && amount > 0 ? amount : Math.max(0, wage) * share;
 
-export const isByTheHour = ({ dayType, mode }: AttendanceRecord): boolean =>
+export const isByTheHour = ({ dayType, mode }: Pick<AttendanceRecord, "dayType" | "mode">): boolean =>
   dayType === "hours" || mode === "time";
 
 /** The hours of a day's ranges, else those it holds itself. */

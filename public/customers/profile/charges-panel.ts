@@ -12,7 +12,7 @@ import { dot, dotted } from "../../ui/dotted.ts";
 import { closeSheet } from "../../ui/sheets.ts";
 import { written } from "../../ui/written.ts";
 import { invoiceDueBadge, invoicePayBadge, jobStatusBadge } from "./badges.ts";
-import { customer, customerInvoices, customerJobs, refresh } from "./page.ts";
+import { calcFinance, customer, customerInvoices, customerJobs, refresh } from "./page.ts";
 import { panel } from "./panel.ts";
 
 /** Everything the customer was charged for: his invoices, then his jobs. */
@@ -25,10 +25,8 @@ const charges = panel("chargesOverlay", "فاکتورها و کارها", () => 
     customerJobs().filter((job) => job.status !== "cancelled"),
     (job) => job.scheduledAt || job.createdAt,
   );
-  const sum = [...invoices.map(invoiceWorth), ...jobs.map(({ amount }) => amount)].reduce<number>(
-    (all, amount) => all + (amount ?? 0),
-    0,
-  );
+  // what an invoice has put into its job is charged there
+  const sum = calcFinance().charged;
   return html`<div id="chargesListBody">${
     invoices.length + jobs.length
       ? html`

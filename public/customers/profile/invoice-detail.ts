@@ -10,7 +10,7 @@ import { AppTrash } from "../../core/trash/trash.ts";
 import { askJobAmount, jobAmountQuestion, mayTrash, mayUnlink } from "../../sheets/job-amount.ts";
 import { editInvoice, viewInvoice } from "../../shell/links.ts";
 import { dot } from "../../ui/dotted.ts";
-import { cancelButton, listSheet } from "../../ui/drawn-sheet.ts";
+import { closeButton, listSheet } from "../../ui/drawn-sheet.ts";
 import { written } from "../../ui/written.ts";
 import { invoiceStatusBadge } from "./badges.ts";
 import { openInvoicePayForm, openSettleForm } from "./invoice-payment.ts";
@@ -42,7 +42,7 @@ const sheet = listSheet("invDetailOverlay", () => {
       ${button("تسویه / تخفیف", () => openSettleForm(id, sheet.close), "btn-primary")}
       ${button("اصلاح پرداخت", leaveFor(openReceiptsPanel))}
       ${button("حذف فاکتور", () => deleteInvoice(id), "btn-danger")}
-      ${cancelButton("بستن")}`,
+      ${closeButton()}`,
   };
 });
 

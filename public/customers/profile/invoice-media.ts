@@ -4,7 +4,7 @@ import { findInvoice } from "../../core/invoices/invoice.ts";
 import { attachmentsField } from "../../media/attachments.ts";
 import { chooseFile, PICTURE_FILES } from "../../media/choose-file.ts";
 import { attachPicture } from "../../media/keep-picture.ts";
-import { cancelButton, formSheet, saveButton } from "../../ui/drawn-sheet.ts";
+import { closeButton, formSheet, saveButton } from "../../ui/drawn-sheet.ts";
 import { refresh } from "./page.ts";
 
 /** The attachments of a saved invoice: pictures are added, anything can be taken off. */
@@ -24,7 +24,7 @@ const sheet = formSheet("invoiceMediaOverlay", () => ({
   body: attachmentsField(form, WAYS, sheet.draw, {
     empty: "پیوستی نیست — میتوانید عکس اضافه کنید یا بدون پیوست رها کنید",
   }),
-  actions: [saveButton("ذخیره", save, form.pending), cancelButton("بستن")],
+  actions: [saveButton("ذخیره", save, form.pending), closeButton()],
 }));
 
 export function manageInvoiceMedia(id: string): void {

@@ -15,6 +15,8 @@ export const openJobForm = () => newJobFor(customer().id);
 const CHOICES = OFFERED.filter((status) => status !== "inprogress");
 
 let id = "";
+/** The day that the form opened with. */
+let day = "";
 let draft = { title: "", description: "", amount: 0, status: "todo" as OfferedStatus, date: "" };
 
 const sheet = formSheet("jobOverlay", () => ({
@@ -45,12 +47,13 @@ export function editJob(jobId: string): void {
   const job = findJob(jobId);
   if (!job) return;
   id = jobId;
+  day = (job.scheduledAt || job.completedAt || todayUtc()).slice(0, 10);
   draft = {
     title: job.title ?? "",
     description: job.description ?? "",
     amount: job.amount ?? 0,
     status: CHOICES.find((choice) => choice === job.status) ?? "todo",
-    date: (job.scheduledAt || job.completedAt || todayUtc()).slice(0, 10),
+    date: day,
   };
   sheet.open();
 }
@@ -60,11 +63,13 @@ function save() {
   const title = draft.title.trim();
   if (!title) return alert("عنوان کار را وارد کنید");
   const saved = changeJob(id, (stored) => {
+    // a job ends later than it began: the day of its end stays as long as neither date nor status is touched
+    const stays = date === day && status === "done" && stored.status === "done" && !!stored.completedAt;
     Object.assign(stored, { title, amount, status, scheduledAt: date });
     stored.description = draft.description.trim();
-    stored.completedAt = status === "done" ? date : null;
+    if (!stays) stored.completedAt = status === "done" ? date : null;
     stored.createdAt ||= todayUtc();
-    if (stored.scheduledEnd && stored.scheduledEnd < date) stored.scheduledEnd = date;
+    if (date !== day && stored.scheduledEnd && stored.scheduledEnd < date) stored.scheduledEnd = date;
   });
   if (!saved) return;
   sheet.close();

@@ -32,8 +32,9 @@ export function openPaymentForm(): void {
     amountHint: "مبلغ واریزی (تومان) *",
     amountTyped(amount) {
       form.amount = amount;
-      form.excess = "tip";
       if (amount > 0) buildAllocList();
+      // with nothing owed it is a deposit for what comes next
+      form.excess = form.lines.length ? "tip" : "credit";
     },
     day: todayUtc(),
     dateLabel: "تاریخ واریز (شمسی)",

@@ -1,6 +1,6 @@
 import { html, nothing } from "lit-html";
 import { converted, TOMAN } from "../../common/currency.ts";
-import { faDigits, readNumber } from "../../common/money.ts";
+import { faDigits, readMoney } from "../../common/money.ts";
 import type { CatalogFolder, CatalogItem } from "../../common/records.ts";
 import { finderOf } from "../../common/search.ts";
 import { AppMode } from "../../shell/app-mode.ts";
@@ -115,7 +115,7 @@ function folderRows(all: Folder[], open?: Folder) {
 }
 
 function itemRow(item: Item, label?: string) {
-  const price = converted(readNumber(item.price), TOMAN, page.form.currency);
+  const price = converted(readMoney(item.price), TOMAN, page.form.currency);
   const detail = (price ? rial(price) : "بدون قیمت") + (item.unit ? ` / ${item.unit}` : "");
   return pickRow({
     title: (item.favorite ? "★ " : "") + (item.name || "کالا"),

@@ -110,7 +110,9 @@ function latestDraft(): SheetDraft | null {
   const sheet = wholeForm(own);
   const record = invoiceRecord("", { ...emptyForm(), currency: TOMAN, ...modern.form }, loadSettings());
   const { customerId, customerName, alias, ...form } = classicForm(record);
-  if (customerId !== sheet.customerId || alias !== sheet.alias) {
+  // a name written over the party's own is its alias in the other builder
+  const called = sheet.buyerNames.find((name) => name.trim()) || sheet.alias || sheet.customerName;
+  if (customerId !== sheet.customerId || (alias || customerName) !== called) {
     takeParty(sheet, findCustomer(customerId), alias, customerName);
   }
   const { title, jobId, globalDiscOn, globalDiscMode, globalDisc, currency } = form;
@@ -144,7 +146,9 @@ const rowsOf = (lines: readonly ClassicLine[], currency: string): InvoiceDraftRo
 function withDefaults(form: ClassicForm, settings: InvoiceSettings = loadSettings()): ClassicForm {
   const { bizName, bizNames, bizPhone, bizPhones, bizAddress, bizAddresses } = settings;
   const fill = (own: string[], ...choices: (string[] | undefined)[]) =>
-    own[0] ? own : (choices.find((list) => Array.isArray(list) && list[0]) ?? [""]);
+    own.some((entry) => entry.trim())
+      ? own
+      : (choices.find((list) => Array.isArray(list) && list[0]) ?? [""]);
   return {
     ...form,
     number: form.number || nextInvoiceNumber(settings),
@@ -159,7 +163,7 @@ function withDefaults(form: ClassicForm, settings: InvoiceSettings = loadSetting
   };
 }
 
-/** The first of several is the one printed. */
+/** The first of several is the one that other papers print. */
 const chosenFirst = (chosen: string, all?: string[]): string[] =>
   [...new Set([chosen, ...(Array.isArray(all) ? all : [])])].filter(Boolean);
 

@@ -1,6 +1,6 @@
 import { html, type TemplateResult } from "lit-html";
 import { converted, TOMAN } from "../../common/currency.ts";
-import { groupExact } from "../../common/money.ts";
+import { groupPrice } from "../../common/money.ts";
 import { suggestItems } from "../../core/catalogue/suggest.ts";
 import { type ClassicLine, classicLineAmount, classicLineDiscount } from "../../core/invoices/classic.ts";
 import { loadSettings } from "../../core/invoices/settings.ts";
@@ -117,7 +117,7 @@ function suggestFor(field: HTMLInputElement, line: ClassicLine): void {
       const price = converted(inToman, TOMAN, open.form.currency);
       return {
         label: name,
-        detail: price ? ` — ${groupExact(String(price))}` : "",
+        detail: price ? ` — ${groupPrice(price)}` : "",
         pick() {
           Object.assign(line, { name, unit, price, suggestPrice: price });
           changed();

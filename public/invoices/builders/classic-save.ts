@@ -10,6 +10,7 @@ import { addition, type JobAmountQuestion } from "../../sheets/job-amount.ts";
 import { openPreview } from "../../shell/links.ts";
 import { dropSheet, keepSheet } from "./classic-draft.ts";
 import { latin, onChange, open } from "./classic-sheet.ts";
+import { takeMarked } from "./marked-paid.ts";
 import { leaveForList } from "./page.ts";
 import { saveRecord } from "./save-record.ts";
 
@@ -34,18 +35,25 @@ export function doView(): void {
 
 export function doSave(): void {
   const record = currentRecord(open.form.editingId ?? newInvoiceId());
-  if (record) saveRecord(record, classicQuestion, leave);
+  if (!record) return;
+  saveRecord(record, classicQuestion, () => {
+    // saved: whoever leaves before the answer does not find it as a new one again
+    drop();
+    takeMarked(record.id);
+    leaveForList();
+  });
 }
 
 export function doCancel(): void {
-  if (confirm("آیا تمام دادهها حذف شود؟")) leave();
+  if (!confirm("آیا تمام دادهها حذف شود؟")) return;
+  drop();
+  leaveForList();
 }
 
 /** Nothing that still happens on the page may bring the draft back. */
-function leave(): void {
+function drop(): void {
   onChange(() => {});
   dropSheet(open.stored);
-  leaveForList();
 }
 
 export function classicQuestion(proposal: JobAmountProposal): JobAmountQuestion {

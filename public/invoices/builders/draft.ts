@@ -1,7 +1,7 @@
 import { converted, TOMAN } from "../../common/currency.ts";
 import { isRealCustomer } from "../../common/ids.ts";
 import { todayLocal } from "../../common/jalali.ts";
-import { readNumber } from "../../common/money.ts";
+import { readMoney, readNumber } from "../../common/money.ts";
 import type { Invoice, InvoiceDraftRow } from "../../common/records.ts";
 import { getText } from "../../common/texts.ts";
 import { findCustomer } from "../../core/customers/customers.ts";
@@ -161,7 +161,7 @@ function continues(
 export function waitingRows(): InvoiceDraftRow[] {
   const rows = AppDB.list("invoice").filter(Boolean);
   const known = (row: InvoiceDraftRow) =>
-    rows.some((other) => other.name === row.name && readNumber(other.price) === readNumber(row.price));
+    rows.some((other) => other.name === row.name && readMoney(other.price) === readMoney(row.price));
   const added = AppDB.list("invoiceDraftItems").filter(Boolean);
   rows.push(...(rows.length ? added.filter((row) => !known(row)) : added));
   const last = AppDB.get("pendingInvoiceItem");
@@ -176,9 +176,9 @@ export function lineOfRow(row: InvoiceDraftRow, currency: string): FormLine {
     name: row.name ?? "",
     count,
     qty: count,
-    price: converted(Math.abs(readNumber(row.price)), row.currency, currency),
+    price: converted(Math.abs(readMoney(row.price)), row.currency, currency),
     unit: row.unit || "عدد",
-    discount: converted(readNumber(row.discount), row.currency, currency),
+    discount: converted(readMoney(row.discount), row.currency, currency),
     discountPercent: readNumber(row.discountPercent),
     discMode: row.discMode ?? "fixed",
     note: row.note ?? "",

@@ -1,4 +1,4 @@
-import { readNumber } from "../../common/money.ts";
+import { groupPrice, readMoney } from "../../common/money.ts";
 import { page, render } from "./page.ts";
 
 /** What the page changes by itself, without a sheet. */
@@ -33,8 +33,8 @@ export function clearParty(): void {
 
 export function editInvDiscount() {
   if (page.settings.discountEnabled === false) return alert("تخفیف در تنظیمات فاکتور غیرفعال است");
-  const typed = prompt(`تخفیف کل فاکتور (${page.form.currency}):`, String(page.form.invDiscount || 0));
+  const typed = prompt(`تخفیف کل فاکتور (${page.form.currency}):`, groupPrice(page.form.invDiscount) || "0");
   if (typed === null) return;
-  page.form.invDiscount = Math.max(0, readNumber(typed));
+  page.form.invDiscount = Math.max(0, readMoney(typed));
   render();
 }

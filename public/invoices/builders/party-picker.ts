@@ -1,6 +1,5 @@
 import { html } from "lit-html";
 import { isRealCustomer } from "../../common/ids.ts";
-import { phoneKey } from "../../common/phone-number.ts";
 import { pictureAddress } from "../../common/picture-address.ts";
 import type { Customer } from "../../common/records.ts";
 import { finderOf } from "../../common/search.ts";
@@ -63,7 +62,9 @@ const sheet = formSheet(
   () => {
     const holds = finderOf(shown.search);
     const found = holds
-      ? shown.sorted.filter((customer) => holds(customer.name, ...phonesOf(customer)))
+      ? shown.sorted.filter((customer) =>
+          holds(customer.name, customer.phone, ...getCustomerPhonesArr(customer)),
+        )
       : shown.sorted;
     return {
       title: "انتخاب طرف حساب",
@@ -101,10 +102,6 @@ const sheet = formSheet(
   },
   { full: true },
 );
-
-/** Every number, as it is written and as it is dialled here: one out of the phone's contacts may begin with +98. */
-const phonesOf = (customer: Customer) =>
-  [customer.phone, ...getCustomerPhonesArr(customer)].flatMap((phone) => [phone, phoneKey(phone)]);
 
 const phoneOf = (customer: Customer) => String(customer.phone || getCustomerPhonesArr(customer)[0] || "");
 

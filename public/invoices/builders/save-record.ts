@@ -2,6 +2,7 @@ import type { Invoice } from "../../common/records.ts";
 import { jobQuestion, saveInvoice } from "../../core/invoices/save.ts";
 import type { JobAmountProposal, LinkChoice } from "../../core/ledger/accounting.ts";
 import { askJobAmount, type JobAmountQuestion } from "../../sheets/job-amount.ts";
+import { tellingMoneyLeft } from "../../sheets/money-left.ts";
 
 /**
  * Stores an invoice of either builder, after the question how it bears on its job's amount. Everything is stored in one
@@ -13,7 +14,7 @@ export function saveRecord(
   saved: () => void,
 ): void {
   const finish = (choice?: LinkChoice) => {
-    if (saveInvoice(record, choice)) saved();
+    if (tellingMoneyLeft("invoice", record.id, () => saveInvoice(record, choice))) saved();
   };
   const question = jobQuestion(record);
   if (!question) {

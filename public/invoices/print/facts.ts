@@ -4,8 +4,10 @@ import { readNumber } from "../../common/money.ts";
 import { own } from "../../common/own.ts";
 import { pictureAddress } from "../../common/picture-address.ts";
 import type { Customer, Invoice, InvoiceLine } from "../../common/records.ts";
+import { isolated } from "../../common/texts.ts";
 import { findCustomer, getCustomerPhonesArr } from "../../core/customers/customers.ts";
 import {
+  entriesOf,
   invoiceDay,
   isClassic,
   lineAmount,
@@ -89,6 +91,7 @@ export function dueText(invoice: Invoice): string {
   return days > 0 ? `${days} روزه` : "";
 }
 
+/** Of several names, phones or addresses all, in one text. */
 export interface Party {
   name: string;
   phone: string;
@@ -100,19 +103,33 @@ export function buyer(invoice: Invoice): Party {
   const { customerId, customerName, alias, customerPhone, customerAddress } = invoice;
   const customer = isRealCustomer(customerId) ? (findCustomer(customerId) as AnyCustomer | null) : null;
   return {
-    name: customerName || alias || (isRealCustomer(customerId) ? customer?.name || "مشتری" : "بدون طرف حساب"),
-    phone: customerPhone || customer?.phone || (customer && getCustomerPhonesArr(customer)[0]) || "",
-    address: customerAddress || customer?.address || customer?.addr || "",
+    name:
+      together(customerName || alias, invoice.buyerNames) ||
+      (isRealCustomer(customerId) ? customer?.name || "مشتری" : "بدون طرف حساب"),
+    phone:
+      phones(customerPhone, invoice.buyerPhones) ||
+      customer?.phone ||
+      (customer && getCustomerPhonesArr(customer)[0]) ||
+      "",
+    address: together(customerAddress, invoice.buyerAddresses) || customer?.address || customer?.addr || "",
   };
 }
+
+const BETWEEN_ENTRIES = "، ";
+const phones = (first?: string, all?: string[]): string => entriesOf(first, all).join(BETWEEN_ENTRIES);
+/** Names or addresses: a Latin one turns none of the others around. */
+const together = (first?: string, all?: string[]): string => {
+  const entries = entriesOf(first, all);
+  return entries.length > 1 ? entries.map(isolated).join(BETWEEN_ENTRIES) : (entries[0] ?? "");
+};
 
 type AnyCustomer = Customer & { addr?: string };
 
 /** Likewise: what the sheet lacks is filled out of the settings. */
 export const seller = (invoice: Invoice, settings: PrintSettings): Party => ({
-  name: writtenSeller(invoice) || settings.bizName || DEFAULTS.bizName,
-  phone: invoice.sellerPhone || settings.bizPhone || "",
-  address: invoice.sellerAddress || settings.bizAddress || "",
+  name: together(writtenSeller(invoice), invoice.sellerNames) || settings.bizName || DEFAULTS.bizName,
+  phone: phones(invoice.sellerPhone, invoice.sellerPhones) || settings.bizPhone || "",
+  address: together(invoice.sellerAddress, invoice.sellerAddresses) || settings.bizAddress || "",
 });
 
 const UNPAID = "تسویه نشده";

@@ -1,7 +1,7 @@
-import { readNumber, toman } from "../../common/money.ts";
+import { readMoney, toman } from "../../common/money.ts";
 import { isolated } from "../../common/texts.ts";
 import { findInvoice } from "../../core/invoices/invoice.ts";
-import { editPayment, invoicePaidDisc, paymentsOn } from "../../core/receipts.ts";
+import { editPayment, invoicePaidDisc, partsOnInvoice, paymentsOn } from "../../core/receipts.ts";
 import { payInvoice } from "../../sheets/invoice-payment.ts";
 
 /** Taking money against one invoice, from the invoice itself and from the list of invoices. */
@@ -40,15 +40,26 @@ function correctPayment(invoiceId: string, changed: () => void): void {
     alert("پرداختی ثبت نشده. در صورت نیاز از پروفایل مشتری واریزی ثبت کن.");
     return;
   }
-  const typed = prompt("مبلغ جدید (تومان)", String(payment.amount));
+  const { here, elsewhere, tip } = partsOnInvoice(payment, invoiceId);
+  const own = payment.amount - elsewhere;
+  const credit = payment.customerId ? own - here - tip : 0;
+  const question = [
+    elsewhere ? "مبلغ جدید برای این فاکتور (تومان)" : "مبلغ جدید (تومان)",
+    elsewhere &&
+      `کل واریزی ${toman(payment.amount)} بوده و ${toman(elsewhere)} آن برای فاکتورها و کارهای دیگر ثبت شده که میماند.`,
+    tip > 0 && `${toman(tip)} از این مبلغ انعام است.`,
+    credit > 0 && `${toman(credit)} از این مبلغ بستانکاری مشتری است.`,
+  ];
+  const typed = prompt(question.filter(Boolean).join("\n"), String(own));
   if (typed === null) return;
-  const amount = readNumber(typed);
+  const amount = readMoney(typed);
   if (amount <= 0) {
     alert("مبلغ نامعتبر");
     return;
   }
   const { date, method, note } = payment;
-  if (!editPayment(payment.id, { amount, date, method, note })) return;
+  const change = { amount: amount + elsewhere, date, method, note };
+  if (!editPayment(payment.id, change, { type: "invoice", refId: invoiceId })) return;
   changed();
   alert("پرداخت ویرایش شد.");
 }

@@ -25,7 +25,7 @@ export const INVOICE_STYLE = `
 .invoice-box .inv-amount { text-align: left; white-space: nowrap; }
 .inv-title { color: #0f172a; font-size: 20px; font-weight: 800; }
 .inv-fine { color: #4b5563; font-size: 12px; }
-.inv-lines { white-space: pre-line; }
+.inv-lines, .inv-fine, .inv-footer { white-space: pre-line; }
 .inv-columns { display: grid; grid-template-columns: 1fr 1fr; gap: 16px; }
 
 .simple-tpl { max-width: none; padding: 12px 10px; }

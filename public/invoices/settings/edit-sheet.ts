@@ -1,5 +1,5 @@
 import { html } from "lit-html";
-import { latinDigits, readCount, readNumber } from "../../common/money.ts";
+import { latinDigits, readCount, readMoney } from "../../common/money.ts";
 import type { InvoiceSettings } from "../../core/invoices/settings.ts";
 import { cancelButton, formSheet } from "../../ui/drawn-sheet.ts";
 import { field } from "../../ui/fields.ts";
@@ -64,7 +64,7 @@ const text = (title: string, keyboard: Edit["keyboard"] = "text"): Field => ({
 export const FIELDS = {
   nextNum: { title: "شماره بعدی فاکتور", keyboard: "numeric", read: (typed) => whole(typed) || 1001 },
   taxPercent: { title: "درصد مالیات", keyboard: "decimal", read: (typed) => readCount(leading(typed)) },
-  roundAmount: { title: "کسر رند", keyboard: "numeric", read: (typed) => readNumber(leading(typed)) },
+  roundAmount: { title: "کسر رند", keyboard: "numeric", read: (typed) => readMoney(leading(typed)) },
   payName: text("نام صاحب حساب"),
   payCard: text("شماره کارت", "numeric"),
   payIban: text("شماره حساب / شبا"),

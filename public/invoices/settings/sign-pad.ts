@@ -44,11 +44,14 @@ function follow(canvas: HTMLCanvasElement, pen: CanvasRenderingContext2D): void 
     if (!event.isPrimary || !canvas.hasPointerCapture(event.pointerId)) return;
     pen.lineTo(...at(event));
     pen.stroke();
+    canvas.dataset.added = "";
   };
 }
 
 function clearPad(): void {
-  if (canvas) context(canvas).fillRect(0, 0, WIDTH, HEIGHT);
+  if (!canvas) return;
+  context(canvas).fillRect(0, 0, WIDTH, HEIGHT);
+  delete canvas.dataset.added;
 }
 
 function savePad(): void {

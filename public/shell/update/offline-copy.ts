@@ -15,8 +15,15 @@ export async function readManifest(): Promise<UpdateManifest> {
   return manifest;
 }
 
+const listOf = (cacheName: string) => caches.match(LIST, { cacheName });
+
 export const isWhole = async (cacheName: string): Promise<boolean> =>
-  !!(await caches.match(LIST, { cacheName }));
+  !!(await (await listOf(cacheName))?.text());
+
+/** A newer build is out: the copy serves until that one's files have taken its place, but is whole no more. */
+export async function outdate(cacheName: string): Promise<void> {
+  if (await listOf(cacheName)) await (await caches.open(cacheName)).put(LIST, new Response());
+}
 
 /** An older version's copy is all there is to work with until this one's stands. */
 export async function dropOlderCopies(version: string): Promise<void> {
@@ -58,7 +65,7 @@ export async function keepCopy(
     await copy.put(LIST, new Response(JSON.stringify(manifest)));
   } catch (error) {
     // no room for all of it
-    if (!(await isWhole(cacheName))) await caches.delete(cacheName);
+    if (!(await listOf(cacheName))) await caches.delete(cacheName);
     throw error;
   }
 }

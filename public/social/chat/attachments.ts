@@ -141,7 +141,7 @@ export const dropRecording = (): void => void stopVoice(false);
 export function recordingBar() {
   if (!voice) return nothing;
   const seconds = (Date.now() - voice.startedAt) / 1000;
-  return html`<div class="row recording-bar" role="status">
+  return html`<div class="row recording-bar" role="status" data-added>
     <span>● در حال ضبط… ${seconds < 0.25 ? "۰:۰۰" : lengthLabel(seconds)}</span>
     <button class="btn-primary" type="button" @click=${() => stopVoice(true)}>ارسال</button>
     <button class="btn-neutral" type="button" @click=${() => stopVoice(false)}>لغو</button>

@@ -31,10 +31,11 @@ export const bubble = (message: ChatMessage) => html`
   </div>`;
 
 function mark(message: ChatMessage) {
-  if (!isOwn(message) || isWithdrawn(message)) return nothing;
+  if (!isOwn(message)) return nothing;
   const waiting = findUnsent(message.id);
-  if (!message.remoteId && waiting && !waiting.copied)
-    return html` · <span title="هنوز ارسال نشده">🕓</span>`;
+  const isOut = message.remoteId || waiting?.copied || isWithdrawn(message);
+  if (waiting && (waiting.kind !== "new" || !isOut)) return html` · <span title="هنوز ارسال نشده">🕓</span>`;
+  if (isWithdrawn(message)) return nothing;
   return message.seen ? html` · <span class="seen">✓✓</span>` : " · ✓";
 }
 

@@ -2,7 +2,7 @@ import { html, nothing } from "lit-html";
 import { isWithdrawn } from "../../core/social/chat-records.ts";
 import { ChatStore, isOwn } from "../../core/social/chat-store.ts";
 import { ChatWS } from "../../core/social/chat-ws.ts";
-import { cancelButton, formSheet, listSheet } from "../../ui/drawn-sheet.ts";
+import { cancelButton, closeButton, formSheet, listSheet } from "../../ui/drawn-sheet.ts";
 import { field } from "../../ui/fields.ts";
 import { room } from "./open-room.ts";
 
@@ -31,7 +31,7 @@ const actions = listSheet("messageActions", () => {
       ${own && found.type === "text" ? entry("✏️ ویرایش", startEdit) : nothing}
       ${entry("🗑️ حذف فقط برای من", deleteForMe)}
       ${own ? entry("🗑️ حذف برای هر دو طرف", deleteForAll, true) : nothing}
-      ${cancelButton("بستن")}
+      ${closeButton()}
     </div>`,
   };
 });

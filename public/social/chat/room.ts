@@ -6,6 +6,7 @@ import { ChatStore } from "../../core/social/chat-store.ts";
 import { byId, typedIn } from "../../ui/dom.ts";
 import { face } from "../../ui/face.ts";
 import { onLongPress } from "../../ui/long-press.ts";
+import { mayClose } from "../../ui/sheets.ts";
 import { dropRecording, recordingBar, toolButtons } from "./attachments.ts";
 import { bubble } from "./bubble.ts";
 import { answerAsDemo } from "./demo.ts";
@@ -73,7 +74,7 @@ function draw(): void {
   render(
     html`
       <header>
-        <button class="icon-btn" type="button" aria-label="بازگشت" @click=${closeRoom}>→</button>
+        <button class="icon-btn" type="button" aria-label="بازگشت" @click=${() => mayClose(byId("chatRoom")) && closeRoom()}>→</button>
         ${face(thread.peerName || "کاربر", thread.peerAvatar)}
         <div><b>${thread.peerName || "کاربر"}</b><small role="status">${status}</small></div>
       </header>

@@ -3,9 +3,10 @@ import { faDigits, faExact } from "../../common/money.ts";
 import type { AttendanceRecord, Job } from "../../common/records.ts";
 import { AppDB } from "../../core/db.ts";
 import { tenths } from "../../core/workers/attendance.ts";
-import { jobsPlannedOn, payOfDay, sameDayOf, storeDay, totalHours } from "../../core/workers/days.ts";
+import { jobsPlannedOn, payOfDay, storeDay, totalHours } from "../../core/workers/days.ts";
 import { jobsOfDay } from "../../core/workers/mirror.ts";
-import { confirmSecondDays } from "../../sheets/second-day.ts";
+import { inPlaceOf, newlyMet, sameHoursOf } from "../../core/workers/same-hours.ts";
+import { settleSameHours } from "../../sheets/same-hours.ts";
 import { cancelButton, formSheet } from "../../ui/drawn-sheet.ts";
 import { moneyField, selectField, tickField } from "../../ui/fields.ts";
 import {
@@ -171,12 +172,11 @@ function saveEditAtt(): void {
     ...linkTo(draft, jobs, "کارهای این تاریخ"),
   };
   const days = workedDays();
-  if (sameDayOf(days, day) && !sameDayOf(days, edited)) {
-    alert("حضور این روز قبلاً ثبت شده است؛ همان را ویرایش کنید.");
-    return;
-  }
-  if (!confirmSecondDays([{ worker: worker(), day, replaced: edited }])) return;
-  if (!storeDay(worker().id, day, edited, fixed)) return;
-  sheet.close();
-  page.redraw();
+  const met = newlyMet(days, sameHoursOf(days, day), [edited]);
+  settleSameHours([{ worker: worker(), days: met }], (replaces) => {
+    const stored = replaces ? inPlaceOf(day, met) : day;
+    if (!storeDay(worker().id, stored, edited, fixed, replaces ? met : [])) return;
+    sheet.close();
+    page.redraw();
+  });
 }

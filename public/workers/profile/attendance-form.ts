@@ -3,20 +3,20 @@ import { todayLocal } from "../../common/jalali.ts";
 import { faDigits, faExact } from "../../common/money.ts";
 import type { AttendanceRecord, Job } from "../../common/records.ts";
 import { AppDB } from "../../core/db.ts";
-import { ownAmountOf } from "../../core/jobs/workers-pay.ts";
 import {
+  type DayHours,
   jobsPlannedOn,
   measuredDay,
   payOfDay,
   plainDay,
   removeJobFixed,
-  sameDayOf,
   storeDay,
   totalHours,
   usualAmount,
 } from "../../core/workers/days.ts";
-import { jobsOfDay } from "../../core/workers/mirror.ts";
-import { confirmSecondDays } from "../../sheets/second-day.ts";
+import { inPlaceOf, isWholeDay, sameHoursOf } from "../../core/workers/same-hours.ts";
+import { isByTheHour } from "../../core/workers/terms.ts";
+import { settleSameHours } from "../../sheets/same-hours.ts";
 import { drawOnChange } from "../../ui/drawn-sheet.ts";
 import { moneyField, tickField } from "../../ui/fields.ts";
 import { forgetTyped } from "../../ui/sheets.ts";
@@ -202,17 +202,25 @@ function addAttendance(): void {
     otAmount: draft.otAmount,
     ...linkTo(draft, linked, "کارهای امروز"),
   };
-  const same = sameDayOf(workedDays(), day);
-  if (same && !confirm("حضور این روز قبلاً ثبت شده است. مورد جدید جای آن را بگیرد؟")) return;
-  if (!confirmSecondDays([{ worker: worker(), day, replaced: same }])) return;
-  // the record stays the same one, whichever screen made it; named without a job, it keeps the one that it has
-  const kept =
-    same && !linked.length && jobsOfDay(same).length
-      ? { ...same, ...hours, otAmount: draft.otAmount, ...(own && !same.fixedForJob && { amount: own }) }
-      : null;
-  const ownAmount = (same && ownAmountOf(same)) || day.ownAmount;
-  const stored = kept ?? (same ? { ...same, ...day, id: same.id, ownAmount } : day);
-  if (!storeDay(worker().id, stored, same, asked)) return;
+  const days = sameHoursOf(workedDays(), day);
+  settleSameHours([{ worker: worker(), days }], (replaces) => record(day, asked, replaces ? days : []));
+}
+
+/** Who is paid by the hour has worked the hours that were measured: that it was a whole day takes none of them away. */
+function measured(day: AttendanceRecord, replaced: readonly AttendanceRecord[]): Partial<DayHours> {
+  const longer = replaced.find((one) => isByTheHour(one) && (one.hours ?? 0) > (day.hours ?? 0));
+  if (!longer || !isWholeDay(day) || termsOfDay(day).payType !== "hourly") return {};
+  const { from, to, hours, dayType, mode, ranges } = longer;
+  return { from, to, hours, dayType, mode, ranges };
+}
+
+function record(day: AttendanceRecord, fixedPay: number, replaced: readonly AttendanceRecord[]): void {
+  const [same = null, ...others] = replaced;
+  const one = same ? { ...same, ...inPlaceOf(day, replaced), ...measured(day, replaced), id: same.id } : day;
+  // an amount that was entered now is for the jobs that were named now
+  const { jobMode, jobId, jobIds, jobTitle } = day;
+  const stored = fixedPay ? { ...one, jobMode, jobId, jobIds, jobTitle } : one;
+  if (!storeDay(worker().id, stored, same, fixedPay, others)) return;
   Object.assign(draft, { mode: "day", dayType: "full", job: "", otAmount: 0, fixed: false, fixedOf: "" });
   // without a usual amount the last one stands for the next day
   if (draft.usual) draft.amount = draft.usual;

@@ -78,7 +78,7 @@ export const fixedPayOn = ([main]: readonly Job[], { date }: DayDraft): number =
   main ? getExistingJobFixed(worker().id, main, date) : 0;
 
 /** How the worker is paid for the draft's date. */
-export const termsOfDay = ({ date }: DayDraft): Pay => payOn(worker(), date);
+export const termsOfDay = ({ date }: { date: string }): Pay => payOn(worker(), date);
 
 /** The hours of a whole day on the draft's date. */
 export const wholeDayHours = ({ date }: DayDraft): number => standardDay(worker(), date);

@@ -1,12 +1,15 @@
 import { html, render } from "lit-html";
 import { AppDB } from "../../core/db.ts";
+import { attendanceOf } from "../../core/jobs/workdays.ts";
 import { jobCard } from "./day-jobs.ts";
 import { worker } from "./page.ts";
 
-/** The jobs that were given to the worker; those that only a worked day names are not among them. */
+/** The jobs that the worker was logged on, and on older records those that he was given. */
 export function renderJobs(panel: HTMLElement): void {
   const id = worker().id;
-  const jobs = AppDB.list("jobs").filter(({ workerIds, workerId }) => (workerIds ?? [workerId]).includes(id));
+  const jobs = AppDB.list("jobs").filter(
+    (job) => job.workerId === id || attendanceOf(job).some((there) => there.workerId === id),
+  );
   render(
     jobs.length
       ? jobs.map(jobCard)

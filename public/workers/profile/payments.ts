@@ -8,7 +8,7 @@ import { PICTURE_FILES } from "../../media/choose-file.ts";
 import { cropPhoto } from "../../media/framing.ts";
 import { showFullPhoto } from "../../media/person-photo.ts";
 import { dotted } from "../../ui/dotted.ts";
-import { cancelButton, drawOnChange, formSheet } from "../../ui/drawn-sheet.ts";
+import { addedMark, cancelButton, drawOnChange, formSheet } from "../../ui/drawn-sheet.ts";
 import { dateField, field, moneyField } from "../../ui/fields.ts";
 import { accountOf, money, page, startsToday, worker } from "./page.ts";
 
@@ -70,7 +70,8 @@ function receiptField(): TemplateResult {
   return html`<div class="field"><span class="field-label">سند / رسید پرداخت (اختیاری)</span>
     <div class="buttons">${pick("📎 انتخاب فایل", false)}${pick("📷 دوربین", true)}
       ${draft.receipt ? html`<button class="btn-danger" type="button" @click=${() => (draft.receipt = "")}>حذف سند</button>` : nothing}</div>
-    ${draft.receipt ? html`<img class="proof-picture" src=${draft.receipt} alt="رسید پرداخت">` : nothing}</div>`;
+    ${draft.receipt ? html`<img class="proof-picture" src=${draft.receipt} alt="رسید پرداخت">` : nothing}
+    ${addedMark(draft.receipt)}</div>`;
 }
 
 function onPayReceiptPicked({ target }: Event): void {

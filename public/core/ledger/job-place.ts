@@ -1,0 +1,97 @@
+import { converted, invoiceWorth } from "../../common/currency.ts";
+import type { Invoice, InvoiceLine, InvoicePart, Job } from "../../common/records.ts";
+import { jobEffectivePaid } from "./debt.ts";
+import { findInvoice } from "./documents.ts";
+import { type JobAmount, worthOf } from "./job-price.ts";
+import { sum } from "./values.ts";
+
+/**
+ * Where an invoice comes into its job's amount. One that bills what the amount already holds takes the place of that, as
+ * does the one that comes instead of a deleted one. Anything else is added.
+ */
+
+export type PendingInvoice = Pick<Invoice, "id" | "total"> & Partial<Invoice>;
+
+export interface Place extends Pick<InvoicePart, "replaced" | "over"> {
+  answer: "add" | "replace";
+  /** The part that the invoice goes on from: its own, or what a deleted or cut one has left. */
+  former?: InvoicePart;
+}
+
+export function placeFor(invoice: PendingInvoice, job: Job, amount: JobAmount): Place {
+  const own = amount.parts.find(({ id }) => id === invoice.id);
+  const total = invoiceWorth(invoice);
+  if (own && (isInstead(own) || own.total === total)) return formerPlace(own, amount, total);
+  const billed = billedBy(invoice, job, amount, own);
+  if (billed) return { answer: "replace", former: own, ...billed };
+  const former = own ?? moneyLeft(job, amount);
+  if (former) return formerPlace(former, amount, total);
+  return { answer: "add", replaced: amount.sum || amount.parts.length ? undefined : 0 };
+}
+
+/** Where it was, with its new total. In the place of the amount it counts whole, whatever price was typed meanwhile. */
+export function formerPlace(former: InvoicePart, amount: JobAmount, total: number): Place {
+  const { replaced, over } = former;
+  const place: Place = { answer: isInstead(former) ? "replace" : "add", former, replaced, over };
+  const parts = standing(amount);
+  if (replaced === undefined || total === former.total || !parts.includes(former)) return place;
+  const rest = restBeside(parts, amount, former);
+  // what was typed above an invoice that gave the job its first amount is the price of other work
+  return { ...place, replaced: isInstead(former) ? rest : Math.min(0, rest) };
+}
+
+const isInstead = ({ replaced = 0, over }: InvoicePart): boolean => replaced > 0 || !!over;
+
+/** What of the amount the invoice bills: all of it, or the rest that the job's other invoices leave. */
+function billedBy(invoice: PendingInvoice, job: Job, amount: JobAmount, own?: InvoicePart) {
+  const others = standing(amount).filter((part) => part !== own);
+  const invoices = others.filter((part) => !isGone(part));
+  const rest = restBeside(invoices, amount, own);
+  if (rest <= 0) return null;
+
+  const { sums, lines, ofJob } = sumsIn(invoice, job);
+  const isBegun = !own && ofJob.length > 0;
+  const all = restBeside([], amount, own);
+  const speaksForAll = invoices.length ? isBegun && ofJob.includes(all) : isBegun || lines.includes(all);
+  if (speaksForAll || sums.includes(all) || sums.includes(amount.sum ?? 0)) return wholeAmount(amount, own);
+  const replaced = [rest, restBeside(others, amount, own)].find((one) => [...sums, ...lines].includes(one));
+  return replaced || isBegun ? { replaced: replaced || rest } : null;
+}
+
+export const wholeAmount = (amount: JobAmount, own?: InvoicePart) => ({
+  replaced: restBeside([], amount, own),
+  over: amount.parts.filter((part) => part !== own).map(({ id }) => id),
+});
+
+/** What an invoice names, in toman: its sums, its lines, and those of them that came from the job. */
+function sumsIn(invoice: PendingInvoice, job: Job) {
+  const { items = [], total = 0, tax = 0, roundCut = 0, subtotal = 0, currency } = invoice;
+  const worth = (amount: number) => Math.round(converted(amount, currency));
+  const price = (line: InvoiceLine) => worth(line.price * line.count);
+  return {
+    sums: [total, total + roundCut, total + roundCut - tax, subtotal].map(worth),
+    lines: items.flatMap((line) => [price(line), price(line) - worth(line.discount)]),
+    ofJob: items.filter((line) => line.ofJob === job.id).map(price),
+  };
+}
+
+/** What the last invoice that is gone has left, as long as neither another one nor money has come for it. */
+function moneyLeft(job: Job, amount: JobAmount): InvoicePart | undefined {
+  const parts = standing(amount);
+  const place = parts.findLastIndex(isGone);
+  const invoices = parts.filter((part) => !isGone(part));
+  if (place < 0 || restBeside(invoices, amount) <= 0) return undefined;
+  const { paid, discount } = jobEffectivePaid(job.customerId, job.id);
+  return paid + discount < restBeside(parts.slice(place + 1), amount) ? parts[place] : undefined;
+}
+
+/** Its invoice was deleted or cut off. */
+export const isGone = ({ id, isLeft }: InvoicePart): boolean => !!isLeft || !findInvoice(id);
+
+/** Without those for which another invoice stands. */
+const standing = ({ parts }: JobAmount): readonly InvoicePart[] =>
+  parts.filter(({ id }) => !parts.some(({ over }) => over?.includes(id)));
+
+/** What others leave of the amount. */
+const restBeside = (parts: readonly InvoicePart[], amount: JobAmount, own?: InvoicePart): number =>
+  (amount.sum ?? 0) - worthOf(own) - sum(parts, (part) => (part === own ? 0 : part.total));
