@@ -9,6 +9,8 @@ import {
   symlinkSync,
   writeFileSync,
 } from "node:fs";
+import promises from "node:fs/promises";
+import { syncBuiltinESMExports } from "node:module";
 import { dirname } from "node:path";
 import { afterEach, test } from "node:test";
 import { attachOnlinePack } from "../../server/online-pack/index.ts";
@@ -124,7 +126,7 @@ test("a phone does not write over what another has sent, nor fetch what it has",
   assert.deepEqual((await pull(at)).collections, { jobs: [3] });
 });
 
-test("a large backup is taken, and then every change reaches the files without rewriting it", async () => {
+test("a large backup is taken, and then every change reaches the files without rewriting it", async (t) => {
   let pack = await start();
   const text = "نمونه ".repeat(2_300_000);
   const push = (collections: object) => pack.as(reza).post("backup/push", { collections });
@@ -142,10 +144,20 @@ test("a large backup is taken, and then every change reaches the files without r
   assert.deepEqual([collections.jobs[0] === text, collections.customers], [true, [1]]);
   assert.deepEqual((await pack.ask("GET", "feed")).body.posts[0].likes, ["u1"]);
 
-  // enough changes for the whole file to be written anew, while others arrive
+  // enough changes for the whole file to be written anew; another arrives before that takes the old one's place
+  const { rename } = promises;
+  const replaced = t.mock.method(promises, "rename", async (from: string, to: string) => {
+    assert.equal((await push({ workers: ["late"] })).status, 200);
+    await rename(from, to);
+  });
+  syncBuiltinESMExports();
+  t.after(() => {
+    replaced.mock.restore();
+    syncBuiltinESMExports();
+  });
   await push({ payments: [text.slice(0, 8_000_000)] });
-  await push({ workers: ["late"] });
   await pack.pack.settled();
+  assert.equal(replaced.mock.callCount(), 1);
   assert.ok(JSON.parse(readFileSync(pack.path, "utf8")).users.u1.collections.payments);
   pack = await restart(pack);
   const after = (await pack.as(reza).get("backup/pull")).body.collections;
