@@ -147,7 +147,9 @@ function* textOf(part: Content[string], before = "\n"): Generator<string | Uint8
 }
 
 /** The line with which a table or an object begins, the first one of the file included. */
-const BEGINNING = /^\{?"(\w+)":([[{])$/;
+const BEGINNING = /^\{?"(\w+)":[[{]$/;
+/** Before a row of an object. */
+const KEY = /^"([^"\\]|\\.)*":/;
 
 function* storedRows(path: string, parts: Content): Generator<StoredRow> {
   const [first] = linesOf(path);
@@ -159,19 +161,15 @@ function* storedRows(path: string, parts: Content): Generator<StoredRow> {
     return;
   }
   const names: string[] = [];
-  let isList = false;
   for (const line of linesOf(path)) {
     const text = line.toString("utf8", 0, line.length - Number(line.at(-1) === COMMA));
-    const [, name, mark] = BEGINNING.exec(text) ?? [];
+    const [, name] = BEGINNING.exec(text) ?? [];
     if (name) names.push(name);
     else if (text === "]" || text === "}") names.pop();
-    else if (isList) yield [names.join("."), "", parsed(text)];
     else {
-      const member = parsed(`{${text}}`);
-      const [key, row] = isObject(member) ? Object.entries(member)[0]! : ["", text];
-      yield [names.join("."), key, row];
+      const [key = ""] = KEY.exec(text) ?? [];
+      yield [names.join("."), key && String(parsed(key.slice(0, -1))), parsed(text.slice(key.length))];
     }
-    if (name || text === "]") isList = mark === "[";
   }
 }
 

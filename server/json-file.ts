@@ -82,7 +82,6 @@ export function ifThere<T>(path: string, read: () => T): T | undefined {
 
 /** Adds to the end of a file, all or nothing: a disk that is full leaves no half behind. */
 export function appendWhole(path: string, text: string | Uint8Array): void {
-  mkdirSync(dirname(path), { recursive: true });
   const file = openSync(path, "a", 0o600);
   const { size } = fstatSync(file);
   try {

@@ -201,9 +201,9 @@ test("rows that cannot be read are set aside one by one, and once", async () => 
   const aside = readFileSync(`${path}.unreadable`, "utf8").trim().split("\n");
   assert.deepEqual(
     aside.map((line) => JSON.parse(line)[0]),
-    ["users", "users u2", "feed.posts", "feed.posts"],
+    ["users u1", "users u2", "feed.posts", "feed.posts"],
   );
-  assert.match(aside[0]!, /u1.*jobs/);
+  assert.match(aside[0]!, /jobs/);
 });
 
 test("a full disk is a trouble of the server, and what it refused is nowhere", async () => {
