@@ -211,6 +211,20 @@ test("who was away gets the latest hundred messages, withdrawn ones without thei
   assert.deepEqual({ text, edited }, { text: "better", edited: true });
 });
 
+test("a withdrawn message leaves the disk once the log has gone into the file", async () => {
+  const ali = await join(await start({ maxMessage: 50_000 }), "ali");
+  ali.send({ type: "msg", id: "gone", to: "sara", text: "secret" });
+  ali.send({ type: "delete", id: "gone", to: "sara" });
+  ali.send({ type: "msg", id: "m", to: "sara" });
+  for (let n = 0; n < 30; n++) ali.send({ type: "edit", id: "m", to: "sara", text: `${n}`.padEnd(20_000) });
+  ali.send({ type: "ping" });
+  await ali.take({ type: "pong" });
+  await stop();
+  const own = readdirSync(folder).filter((name) => path(folder, name).startsWith(file));
+  for (const name of own) assert.doesNotMatch(readFileSync(path(folder, name), "utf8"), /secret/, name);
+  assert.equal(stored()[0]!.deletedForAll, true);
+});
+
 test("only the sender changes a message, and the other side is told with his name", async () => {
   const port = await start({ maxMessage: 50_000 });
   const [ali, sara] = [await join(port, "ali"), await join(port, "sara")];
