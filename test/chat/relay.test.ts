@@ -267,7 +267,8 @@ test("the latest messages are stored after every one of them, and the files stay
   const own = readdirSync(folder)
     .map((name) => path(folder, name))
     .filter((name) => name.startsWith(file));
-  assert.ok(own.reduce((sum, name) => sum + statSync(name).size, 0) < 1_200_000);
+  const size = own.reduce((sum, name) => sum + statSync(name).size, 0);
+  assert.ok(size < 1_200_000, `${size} bytes`);
 });
 
 test("whoever sends a thousand frames at once holds up nobody, and what changes nothing is not written", async () => {
