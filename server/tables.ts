@@ -34,6 +34,9 @@ export class Table<T extends object> {
     return (this.#list ??= [...this.#rows.values()]);
   }
 
+  /** For the data file, which is written while others go on: not even a change that is taken back gets in. */
+  copy = (): T[] => [...this.#rows.values()];
+
   get rows(): ReadonlyMap<string, T> {
     return this.#rows;
   }

@@ -49,11 +49,11 @@ export function openStore(path: string) {
   const content = () => ({
     users: users.rows,
     official: toJson(official.get(OFFICIAL) ?? { categories: [] }),
-    feed: { posts: posts.list, comments: comments.list, quotes: quotes.list },
+    feed: { posts: posts.copy(), comments: comments.copy(), quotes: quotes.copy() },
     media: media.rows,
-    chat: chat.list,
+    chat: chat.copy(),
     directory: directory.rows,
-    social: { requests: requests.list, links: links.list, dms: dms.list },
+    social: { requests: requests.copy(), links: links.copy(), dms: dms.copy() },
   });
   let lastId = 0;
   return {
@@ -86,11 +86,9 @@ function soundRow(table: string, row: Json): object | null {
   }
   const raw = table === "media" ? "data" : table === "" ? "categories" : "";
   if (raw && row[raw]) return { ...row, [raw]: rawJson(row[raw]) };
-  const isPost = table === "feed.posts";
-  const isSound =
-    LISTS.every((field) => Array.isArray(row[field] ?? [])) &&
-    Object.values(row.reactions ?? {}).every(Array.isArray);
-  return isPost && !isSound ? null : row;
+  if (table !== "feed.posts") return row;
+  const lists = [...LISTS.map((field) => row[field] ?? []), ...Object.values(row.reactions ?? {})];
+  return lists.every(Array.isArray) ? row : null;
 }
 
 /** Ids and names are compared so; a name also without its blanks, as the phone sends it. */
