@@ -20,7 +20,7 @@ export interface FormerState {
   mediaId: string;
   at: string;
   /** The account whose records they are. */
-  user?: string;
+  user: string;
   /** A member's own books, all of which his backup slot keeps: signing in brings them back by itself. */
   inSlot?: true;
   /** What a member did in a workshop and it never got. */
@@ -43,7 +43,7 @@ const QUIET = { refused: "" };
 
 type Texts = Record<string, string | null>;
 
-const isOwn = ({ user }: FormerState): boolean => !user || user === accountId();
+const isOwn = ({ user }: FormerState): boolean => user === accountId();
 
 /** Those that the signed-in user may put back. The list outlives his signing out: nothing else leads to these records. */
 export const formerStates = (): FormerState[] =>

@@ -594,6 +594,23 @@ test("accounts that a full phone could not settle are settled once there is room
   assert.equal(Accounting.quickCustomerNet(AppDB.findById("customers", "c1")!), -300);
 });
 
+test("what a full phone could not note of its user's workshop comes once there is room", async (t) => {
+  const shared = { teamId: "t", marks: { customers: { c1: "mark" } } };
+  take("a", { customers: [customer("c1")], pelmaro_team_exchanged: shared });
+  await pushBackup(server());
+  take("b");
+  const write = store.setItem.bind(store);
+  t.mock.method(store, "setItem", (key: string, text: string) => {
+    if (key === "pelmaro_team_exchanged") throw new DOMException("full", "QuotaExceededError");
+    write(key, text);
+  });
+  await pullBackup(server());
+  t.mock.restoreAll();
+  assert.deepEqual([ids("customers"), stored("pelmaro_team_exchanged")], [["c1"], null]);
+  await pullBackup(server());
+  assert.deepEqual((stored("pelmaro_team_exchanged") as typeof shared).marks, shared.marks);
+});
+
 test("only an administrator's list becomes the official one, and a new phone's empty list does not", async () => {
   const boss = { sub: "boss", role: "manager" };
   const list = [{ id: "f1", name: "کلید", items: [{ id: "i1", name: "نصب", price: 1 }] }];
