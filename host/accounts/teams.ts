@@ -68,10 +68,10 @@ export function openTeams(folder: string) {
   const records = new Table<TeamRecord>("records", ({ collection }) => [collection]);
   const own = new Table<OwnChange>("own", ({ user }) => [user]);
   const keep = openTables(join(folder, "teams.json"), [teams, collections, records, own], () => ({
-    teams: teams.list,
-    collections: collections.list,
-    records: records.list,
-    own: own.list,
+    teams: teams.copy(),
+    collections: collections.copy(),
+    records: records.copy(),
+    own: own.copy(),
   }));
 
   const teamOf = (teamId: string, userId: string): Team => {

@@ -92,6 +92,8 @@ export function openHistory(path: string, limit: number): History {
     else {
       const message = row as unknown as StoredMessage;
       const id = key || keyOf(message);
+      // two of one id in the file
+      if (!key && known.has(id)) return false;
       known.set(id, Object.assign(known.get(id) ?? {}, message));
     }
     return true;

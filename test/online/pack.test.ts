@@ -136,11 +136,11 @@ test("a large backup is taken, and then every change reaches the files without r
   appendFileSync(`${pack.path}.log`, '\n[["users","u1",{"collections":{"customers":["نا');
 
   pack = await restart(pack);
+  await pack.pack.settled();
   const { collections } = (await pack.as(reza).get("backup/pull")).body;
   assert.deepEqual([collections.jobs[0] === text, collections.customers], [true, [1]]);
   assert.deepEqual((await pack.ask("GET", "feed")).body.posts[0].likes, ["u1"]);
 
-  await pack.pack.settled();
   // enough changes for the whole file to be written anew; another arrives before that takes the old one's place
   const { rename } = promises;
   const replaced = t.mock.method(promises, "rename", async (from: string, to: string) => {
