@@ -94,7 +94,7 @@ test("a push replaces the keys it holds; only an administrator publishes the pri
   const customers = [{ id: "c1", name: 'بهار "نو" \\ \n' }];
   await phone.post("backup/push", { collections: { customers, jobs: [1], categories: [1], secret: 1 } });
   await phone.post("backup/push", { collections: { jobs: null } });
-  // a phone sends all that the server says it keeps
+  // the slot takes all that a phone sends
   const each = Object.fromEntries(SLOT_KEYS.map((key) => [key, [key]]));
   await pack.as(sara).post("backup/push", { collections: each });
   assert.deepEqual((await pack.as(sara).get("backup/pull")).body.collections, each);
