@@ -1,4 +1,3 @@
-import { SLOT_KEYS } from "../../public/common/backup-keys.ts";
 import { Refusal } from "../fields.ts";
 import { toJson } from "../raw-json.ts";
 import { MOST_KEPT } from "../takes.ts";
@@ -44,7 +43,6 @@ export function backupRoutes({ signedIn }: Router, { users, official }: PackStor
       ],
       ["officialAt", catalogue?.at ?? null],
       ["at", slot?.at ?? null],
-      ["keys", SLOT_KEYS],
     ]);
     return toJson(answer);
   });

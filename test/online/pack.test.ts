@@ -12,6 +12,7 @@ import promises from "node:fs/promises";
 import { syncBuiltinESMExports } from "node:module";
 import { dirname } from "node:path";
 import { afterEach, test } from "node:test";
+import { SLOT_KEYS } from "../../public/common/backup-keys.ts";
 import { attachOnlinePack } from "../../server/online-pack/index.ts";
 import { MOST_KEPT } from "../../server/takes.ts";
 import { dataPath, type Pack, startPack, tokenFor } from "./server.ts";
@@ -87,14 +88,14 @@ test("a push replaces the keys it holds; only an administrator publishes the pri
   assert.equal(existsSync(pack.path), false);
   const phone = pack.as(reza);
   const empty = { ok: true, collections: {}, officialCategories: [], officialAt: null, at: null };
-  const { keys, ...first } = (await phone.get("backup/pull")).body;
+  const first = (await phone.get("backup/pull")).body;
   assert.deepEqual(first, empty);
 
   const customers = [{ id: "c1", name: 'بهار "نو" \\ \n' }];
   await phone.post("backup/push", { collections: { customers, jobs: [1], categories: [1], secret: 1 } });
   await phone.post("backup/push", { collections: { jobs: null } });
-  // a phone sends all that the server says it keeps
-  const each = Object.fromEntries(keys.map((key: string) => [key, [key]]));
+  // the slot takes all that a phone sends
+  const each = Object.fromEntries(SLOT_KEYS.map((key) => [key, [key]]));
   await pack.as(sara).post("backup/push", { collections: each });
   assert.deepEqual((await pack.as(sara).get("backup/pull")).body.collections, each);
   await pack.as(admin).post("backup/push", { collections: { categories: [{ id: "f1" }] } });
