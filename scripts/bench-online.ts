@@ -134,7 +134,7 @@ async function writeData(path: string, share: number): Promise<void> {
     if (!file.write(text)) await once(file, "drain");
   };
   const rows = async (count: number, row: (n: number) => string) => {
-    for (let n = 0; n < count; n++) await write((n ? "," : "") + row(n));
+    for (let n = 0; n < count; n++) await write((n ? ",\n" : "\n") + row(n));
   };
   const at = new Date().toISOString();
   const users = USERS * share;
@@ -144,7 +144,7 @@ async function writeData(path: string, share: number): Promise<void> {
     users,
     (n) => `"u${n}":${JSON.stringify({ collections, at, phone: "", name: `کاربر ${n}`, role: "user" })}`,
   );
-  await write('},"feed":{"posts":[');
+  await write('\n},\n"feed":{\n"posts":[');
   await rows(POSTS * share, (n) =>
     JSON.stringify({
       id: `p_${n}`,
@@ -157,7 +157,7 @@ async function writeData(path: string, share: number): Promise<void> {
       likes: ["u1", "u2"],
     }),
   );
-  await write('],"comments":[');
+  await write('\n],\n"comments":[');
   await rows(COMMENTS * share, (n) => {
     const postId = n % 2 ? `p_${n % (POSTS * share)}` : `id||${n}`;
     return JSON.stringify({
@@ -169,16 +169,16 @@ async function writeData(path: string, share: number): Promise<void> {
       at,
     });
   });
-  await write(']},"directory":{');
+  await write('\n]\n},\n"directory":{');
   await rows(users, (n) => {
     const publicId = `PM-${n.toString(16).toUpperCase().padStart(8, "0")}`;
     return `"${publicId}":${JSON.stringify({ userId: `u${n}`, publicId, name: `کاربر ${n}`, phone: `0912${n}` })}`;
   });
-  await write('},"media":{');
+  await write('\n},\n"media":{');
   await rows(PHOTOS * share, (n) => {
     const photo = { id: `m_${n}`, from: `u${n % users}`, type: "image", mime: "image/jpeg", data: PHOTO, at };
     return `"m_${n}":${JSON.stringify(photo)}`;
   });
-  file.end("}}");
+  file.end("\n}\n}");
   await once(file, "finish");
 }

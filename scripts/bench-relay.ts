@@ -77,7 +77,7 @@ async function measureFlood(name: string, frame: (n: number) => object | string)
     for (const { socket } of [ali, sara, foe]) socket.terminate();
   } finally {
     relay.kill();
-    for (const path of [file, `${file}.changes`]) rmSync(path, { force: true });
+    for (const path of [file, `${file}.log`, `${file}.log.old`]) rmSync(path, { force: true });
   }
 }
 
@@ -133,7 +133,7 @@ async function measure(historyLength: number): Promise<void> {
     for (const { socket } of people) socket.terminate();
   } finally {
     relay.kill();
-    for (const path of [file, `${file}.changes`]) rmSync(path, { force: true });
+    for (const path of [file, `${file}.log`, `${file}.log.old`]) rmSync(path, { force: true });
   }
 }
 

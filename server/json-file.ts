@@ -10,6 +10,7 @@ import {
   rmSync,
   writeFileSync,
 } from "node:fs";
+import { open, rename, rm } from "node:fs/promises";
 import { dirname } from "node:path";
 
 /** A server's data as one JSON file, which is never left half written. */
@@ -61,8 +62,9 @@ const MEMORY = "Give the server more memory";
 const REMEDIES: Record<string, string> = {
   EACCES: RIGHTS,
   EPERM: RIGHTS,
-  ENOENT: "Put the file back that its journals belong to",
+  ENOENT: "Put the file back that its log belongs to",
   EISDIR: "A folder stands in its place: put the file back there",
+  ERR_STRING_TOO_LONG: "Write it with a line for each row",
   ENOSPC: "Make room on the disk",
   ENOMEM: MEMORY,
   ERR_MEMORY_ALLOCATION_FAILED: MEMORY,
@@ -80,7 +82,6 @@ export function ifThere<T>(path: string, read: () => T): T | undefined {
 
 /** Adds to the end of a file, all or nothing: a disk that is full leaves no half behind. */
 export function appendWhole(path: string, text: string | Uint8Array): void {
-  mkdirSync(dirname(path), { recursive: true });
   const file = openSync(path, "a", 0o600);
   const { size } = fstatSync(file);
   try {
@@ -113,6 +114,37 @@ export function replaceFile(path: string, text: string | Uint8Array | Iterable<s
   } catch (error) {
     // on a full disk it would take the room that is left
     rmSync(fresh, { force: true });
+    throw error;
+  }
+}
+
+/** So many bytes are written at a time. */
+const PORTION = 200_000;
+
+/** As `replaceFile`, while the process goes on with other things. Each piece is made when its turn comes. */
+export async function replaceInBackground(path: string, text: Iterable<string | Uint8Array>): Promise<void> {
+  const fresh = `${path}.tmp`;
+  try {
+    const file = await open(fresh, "w", 0o600);
+    try {
+      let portion: Uint8Array[] = [];
+      let size = 0;
+      for (const piece of text) {
+        portion.push(Buffer.from(piece));
+        size += piece.length;
+        if (size < PORTION) continue;
+        await file.writeFile(Buffer.concat(portion));
+        portion = [];
+        size = 0;
+      }
+      await file.writeFile(Buffer.concat(portion));
+      await file.sync();
+    } finally {
+      await file.close();
+    }
+    await rename(fresh, path);
+  } catch (error) {
+    await rm(fresh, { force: true });
     throw error;
   }
 }

@@ -1,14 +1,12 @@
-import { closeSync, openSync, readSync, writeSync } from "node:fs";
+import { closeSync, mkdirSync, openSync, readSync, writeSync } from "node:fs";
+import { dirname } from "node:path";
 import { appendWhole, ifThere, NotLoaded, setPartAside } from "./json-file.ts";
 
 /** A log: a file with one JSON text a line, which only grows. */
 
-/** Answers how many bytes the log has grown by. */
-export function appendJsonLine(path: string, value: unknown): number {
-  // the text first: what can't be written must leave no trace
-  const line = Buffer.from(lineOf(value));
-  appendWhole(path, line);
-  return line.length;
+export function appendJsonLine(path: string, value: unknown): void {
+  mkdirSync(dirname(path), { recursive: true });
+  appendWhole(path, lineOf(value));
 }
 
 /** An empty line before each: the rest of a broken-off write spoils only itself. */
@@ -40,23 +38,24 @@ export function* readJsonLines<T>(path: string): Generator<T> {
 const MOST_ASIDE = 64_000_000;
 const PORTION = 1 << 20;
 
-/** The lines of a file that may be longer than any string. */
+/** The lines of a file that may be longer than any string, each until the next is asked for. */
 export function* linesOf(path: string): Generator<Buffer> {
   const file = ifThere(path, () => openSync(path, "r"));
   if (file === undefined) return;
   try {
     let begun: Buffer[] = [];
+    const portion = Buffer.allocUnsafe(PORTION);
     for (;;) {
-      const portion = Buffer.allocUnsafe(PORTION);
       const read = portion.subarray(0, readSync(file, portion));
       if (!read.length) break;
       let at = 0;
       for (let end = read.indexOf("\n"); end >= 0; end = read.indexOf("\n", at)) {
-        yield Buffer.concat([...begun, read.subarray(at, end)]);
+        const line = read.subarray(at, end);
+        yield begun.length ? Buffer.concat([...begun, line]) : line;
         begun = [];
         at = end + 1;
       }
-      begun.push(read.subarray(at));
+      if (at < read.length) begun.push(Buffer.from(read.subarray(at)));
     }
     yield Buffer.concat(begun);
   } catch (error) {

@@ -28,8 +28,7 @@ export function openSentFiles(base: string) {
     else own.delete(id);
     lines++;
   };
-  // earlier versions noted no id: such a file counts, and stays
-  for (const [account, size, id = `unknown ${lines}`] of readJsonLines<Entry>(log)) take([account, size, id]);
+  for (const entry of readJsonLines<Entry>(log)) take(entry);
 
   const note = (entry: Entry) => {
     appendJsonLine(log, entry);
@@ -56,7 +55,7 @@ export function openSentFiles(base: string) {
     const gone: string[] = [];
     for (const [id, one] of own) {
       if (over <= 0) break;
-      if (id.startsWith("unknown") || waits(id)) continue;
+      if (waits(id)) continue;
       gone.push(id);
       over -= one;
     }

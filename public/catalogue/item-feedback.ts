@@ -20,6 +20,7 @@ import { isAdmin } from "../core/role.ts";
 import { byId } from "../ui/dom.ts";
 import { field, moneyField } from "../ui/fields.ts";
 import { markTyped } from "../ui/sheets.ts";
+import { written } from "../ui/written.ts";
 import { money, type ShownItem } from "./item-hero.ts";
 
 /** What users say of the item: comments, and the prices that they think fairer. */
@@ -77,7 +78,7 @@ export function bindFeedback(current: () => ShownItem, priced: () => void, first
         const counts = reactionCounts(one);
         return html`<article class="card">
           ${byline(one)}
-          <p class="item-description"><bdi>${one.text}</bdi></p>
+          <p class="item-description"><bdi>${written(one.text)}</bdi></p>
           <div class="stickers">${STICKERS.map(
             (sticker) => html`<button type="button" class="chip ${counts.mine === sticker ? "active" : ""}"
               @click=${() => react(one, sticker)}>${sticker}${counts[sticker] ? ` ${counts[sticker]}` : ""}</button>`,
@@ -121,7 +122,7 @@ export function bindFeedback(current: () => ShownItem, priced: () => void, first
         return html`<article class="card">
           ${byline(one)}
           <b class="amount">${money(one.price)}</b>
-          ${one.note ? html`<p class="item-description"><bdi>${one.note}</bdi></p>` : nothing}
+          ${one.note ? html`<p class="item-description"><bdi>${written(one.note)}</bdi></p>` : nothing}
           <div class="stickers">
             <button type="button" class="chip ${mine === "up" ? "active" : ""}" @click=${() => vote(one, "up")}>👍 ${likes}</button>
             <button type="button" class="chip ${mine === "down" ? "active" : ""}" @click=${() => vote(one, "down")}>👎 ${dislikes}</button>
@@ -141,4 +142,4 @@ export function bindFeedback(current: () => ShownItem, priced: () => void, first
 }
 
 const byline = ({ author, at }: ItemComment | PriceTip) =>
-  html`<p class="row spread"><b><bdi>${author || "کاربر"}</bdi></b><small>${formatDate(at)}</small></p>`;
+  html`<p class="row spread"><b><bdi>${written(author || "کاربر")}</bdi></b><small>${formatDate(at)}</small></p>`;

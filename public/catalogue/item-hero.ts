@@ -11,6 +11,7 @@ import { isAdmin, isUser, setRole } from "../core/role.ts";
 import { editItem } from "../shell/links.ts";
 import { byId } from "../ui/dom.ts";
 import { dot } from "../ui/dotted.ts";
+import { written } from "../ui/written.ts";
 import { openInvoiceSheet } from "./item-invoice.ts";
 
 export interface ShownItem {
@@ -42,14 +43,14 @@ export function drawHero(shown: ShownItem, changed: () => void): void {
         ${roleIsLocked() ? nothing : html`<button class="btn-neutral" type="button" @click=${switchRole}>تعویض نقش</button>`}
       </p>
       ${picture ? html`<img class="item-picture" src=${picture} alt="">` : nothing}
-      <h2><bdi>${item.name || "بدون نام"}</bdi></h2>
-      ${folder.name ? html`<p class="muted">پوشه: <bdi>${folder.name}</bdi>${item.unit ? html`${dot}واحد: <bdi>${item.unit}</bdi>` : ""}</p>` : nothing}
+      <h2><bdi>${written(item.name || "بدون نام")}</bdi></h2>
+      ${folder.name ? html`<p class="muted">پوشه: <bdi>${written(folder.name)}</bdi>${item.unit ? html`${dot}واحد: <bdi>${written(item.unit)}</bdi>` : ""}</p>` : nothing}
       <div class="item-price">
         <small>قیمت پیشنهادی رسمی</small>
-        <b class="amount">${money(item.price)}${item.unit ? html` / <bdi>${item.unit}</bdi>` : ""}</b>
+        <b class="amount">${money(item.price)}${item.unit ? html` / <bdi>${written(item.unit)}</bdi>` : ""}</b>
         <span class="badge plain">${isUser() ? "🔒 غیرقابل تغییر" : "قابل ویرایش توسط مدیر"}</span>
       </div>
-      <p class="item-description"><bdi>${descriptionOf(item) || "توضیحی ثبت نشده."}</bdi></p>
+      <p class="item-description"><bdi>${written(descriptionOf(item) || "توضیحی ثبت نشده.")}</bdi></p>
       <div class="buttons">
         <button id="itemFavorite" class="btn-neutral" type="button" aria-pressed=${starred} @click=${star}>
           ${starred ? "★" : "☆"} علاقهمندی</button>

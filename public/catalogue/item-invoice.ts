@@ -6,6 +6,7 @@ import { shownPrice } from "../core/catalogue/price.ts";
 import { openPage, pushInvoiceDraft } from "../shell/links.ts";
 import { cancelButton, formSheet } from "../ui/drawn-sheet.ts";
 import { moneyField, numberField, tickField } from "../ui/fields.ts";
+import { written } from "../ui/written.ts";
 
 /** The sheet that puts an item on the next invoice, with a price and a count. */
 
@@ -28,7 +29,7 @@ const sheet = formSheet("addToInvoiceSheet", () => {
   return {
     title: "افزودن به فاکتور",
     body: html`
-      <h3><bdi>${item.name || "آیتم"}</bdi></h3>
+      <h3><bdi>${written(item.name || "آیتم")}</bdi></h3>
       <p class="muted">${
         official
           ? `قیمت پیشنهادی: ${shownPrice(official)} تومان${unit}`

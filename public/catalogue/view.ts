@@ -11,6 +11,7 @@ import { typedIn } from "../ui/dom.ts";
 import { dot } from "../ui/dotted.ts";
 import { onLongPress } from "../ui/long-press.ts";
 import { portionedList } from "../ui/portions.ts";
+import { written } from "../ui/written.ts";
 import { type Action, handleAction } from "./actions.ts";
 import type { WageFileManager } from "./wage-filemanager.ts";
 
@@ -124,7 +125,7 @@ function drawHead(fm: WageFileManager): TemplateResult {
       ${button("go-root", "ریشه", "text-btn")}
       ${breadcrumbPath(fm.cats, folderId).map(
         ({ id, name }) => html`<span>/</span>
-          <button type="button" class="text-btn" data-fm-action="open-folder" data-kind="folder" data-id=${id}><bdi>${name}</bdi></button>`,
+          <button type="button" class="text-btn" data-fm-action="open-folder" data-kind="folder" data-id=${id}><bdi>${written(name)}</bdi></button>`,
       )}
     </nav>
     ${clipBar(fm)}`;
@@ -208,8 +209,8 @@ function row(fm: WageFileManager, entry: Entry, isFavorite: FavoriteTest): Templ
     name: item.name || "آیتم",
     starred: isFavorite("item", item),
     meta: html`${price ? html`<span class="unbroken">${price}</span> تومان` : "بدون قیمت"}${
-      item.unit ? html` / <bdi>${item.unit}</bdi>` : nothing
-    }${fm.search.trim() ? html`${dot}<bdi>${folderName}</bdi>` : nothing}`,
+      item.unit ? html` / <bdi>${written(item.unit)}</bdi>` : nothing
+    }${fm.search.trim() ? html`${dot}<bdi>${written(folderName)}</bdi>` : nothing}`,
   });
 }
 
@@ -242,7 +243,7 @@ function card(fm: WageFileManager, { kind, id, icon, picture, name, starred, met
               @error=${(event: Event) => ((event.target as HTMLElement).hidden = true)}>`
           : nothing
       }</span>
-      <span class="fm-text"><b>${starred ? "⭐ " : ""}<bdi>${name}</bdi></b><small>${meta}</small></span>
+      <span class="fm-text"><b>${starred ? "⭐ " : ""}<bdi>${written(name)}</bdi></b><small>${meta}</small></span>
     </button>
     ${
       inList

@@ -37,7 +37,7 @@ const FILTERS = { all: "همه", fav: "علاقهمندی", noprice: "بدون �
 
 const STYLES = `
 #fmBreadcrumb, #fmFilterBar, #fmSelectAllBar { display: flex; align-items: center; gap: 8px; padding: 8px 12px; overflow-x: auto; white-space: nowrap }
-#fmBreadcrumb [data-id] { color: var(--primary); padding: 8px 4px }
+#fmBreadcrumb [data-id] { color: var(--primary-text); padding: 8px 4px }
 #fmFilterBar .trash { margin-inline-start: auto }
 #clipBar { display: none; position: fixed; inset-inline: 0; bottom: var(--tabs-height, 0px); z-index: 850; gap: 8px; padding: 8px 12px; background: var(--card-bg) }
 .has-clip #clipBar { display: flex }

@@ -13,8 +13,5 @@ export const BACKUP_KEYS = [
 
 export type BackupKey = (typeof BACKUP_KEYS)[number];
 
-/** What a slot can hold. The server says so in each answer; one of an earlier version says nothing. */
+/** What a slot holds. */
 export const SLOT_KEYS = [...BACKUP_KEYS, WORKER_RECORDS, TEAM_EXCHANGED] as const;
-
-/** What a server that says nothing keeps none of. */
-export const LATER_KEYS: readonly string[] = ["invoiceSettings", WORKER_RECORDS, TEAM_EXCHANGED];

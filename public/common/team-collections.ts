@@ -11,7 +11,7 @@ export const COLLECTIONS = [
 ] as const;
 export type Collection = (typeof COLLECTIONS)[number];
 
-/** What each worker worked and was paid: a record for each, by his id. Phones of an earlier version know nothing of it. */
+/** What each worker worked and was paid: a record for each, by his id. */
 export const WORKER_RECORDS = "workerRecords";
 
 /** In the backup slot: what the workshop has of the user's books, as his phones tell each other. */

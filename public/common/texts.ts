@@ -33,5 +33,43 @@ export function takeText(key: string): string {
   return text;
 }
 
+/** Whether there may be a number in groups at all: most texts have none, and long lists ask for each of theirs. */
+const GROUPS = /[\d۰-۹٠-٩][ \u00a0-]+[(\d۰-۹٠-٩]|[)+][ \u00a0-]*[\d۰-۹٠-٩]/;
+/** A figure with its points, as a date or an amount, or digits in groups: "(021) 8877 6655", "6037-9911-2233-4455". */
+const NUMBER =
+  /[\d۰-۹٠-٩]+(?:[.,٬٫:/][\d۰-۹٠-٩]+)+|(?:\bIR ?|\+)?(?:\([\d۰-۹٠-٩]+\) ?)?[\d۰-۹٠-٩]+(?:[ \u00a0-]{1,3}(?:\([\d۰-۹٠-٩]+\) ?)?[\d۰-۹٠-٩]+)*/gi;
+const FEWEST_DIGITS = 8;
+
+/** A phone, card or account number; not "10 - 12", nor two amounts side by side. */
+function isInGroups(number: string): boolean {
+  const groups = number.match(/[\d۰-۹٠-٩]+/g) ?? [];
+  return (
+    GROUPS.test(number) &&
+    !/[.,٬٫:/]/.test(number) &&
+    groups.join("").length >= FEWEST_DIGITS &&
+    !groups.every((group) => /[0۰٠]{3}$/.test(group))
+  );
+}
+
+/**
+ * What a person wrote, its phone, card and account numbers set apart by `apart`. Their groups are read from left to
+ * right: among Persian words they would change places.
+ */
+export function withNumbers<T>(text: string, apart: (number: string) => T): string | (string | T)[] {
+  if (!GROUPS.test(text)) return text;
+  const parts: (string | T)[] = [];
+  let end = 0;
+  for (const { 0: number, index } of text.matchAll(NUMBER)) {
+    if (!isInGroups(number)) continue;
+    parts.push(text.slice(end, index), apart(number));
+    end = index + number.length;
+  }
+  return end ? [...parts, text.slice(end)] : text;
+}
+
+/** The same where only text can stand, as in a dialog or a page's heading. */
+export const inOrder = (text: string): string =>
+  [withNumbers(text, (number) => `\u2066${number}\u2069`)].flat().join("");
+
 /** A record's text as part of a longer one: its direction turns nothing around it. On the screen `<bdi>` does this. */
-export const isolated = (text: string | undefined): string => (text ? `\u2068${text}\u2069` : "");
+export const isolated = (text: string | undefined): string => (text ? `\u2068${inOrder(text)}\u2069` : "");

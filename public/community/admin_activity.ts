@@ -11,6 +11,7 @@ import { startScreen } from "../shell/screen.ts";
 import { byId } from "../ui/dom.ts";
 import { keepPlace } from "../ui/kept-place.ts";
 import { portionedList } from "../ui/portions.ts";
+import { written } from "../ui/written.ts";
 import { type ActivityRow, activityRows, postIdOf } from "./activity-rows.ts";
 
 type Kind = FeedRow["kind"];
@@ -55,7 +56,7 @@ const empty = () => html`<p class="empty">موردی نیست.<br>از «دری�
 const card = (row: ActivityRow) => html`
   <article class="card">
     <div class="row spread activity-head">
-      <b><bdi>${row.displayName || row.author || "کاربر"}</bdi></b>
+      <b><bdi>${written(row.displayName || row.author || "کاربر")}</bdi></b>
       <span class="badge plain">${KINDS[row.kind] ?? row.kind}</span>
     </div>
     <small class="muted">${timeOf(row.at)}</small>
@@ -70,14 +71,15 @@ function timeOf(at: string): string {
   return Number.isNaN(time.getTime()) ? at : time.toLocaleString("fa-IR");
 }
 
-const itemLine = (title: string) => (title ? html`<p class="muted">آیتم: <bdi>${title}</bdi></p>` : nothing);
+const itemLine = (title: string) =>
+  title ? html`<p class="muted">آیتم: <bdi>${written(title)}</bdi></p>` : nothing;
 
 const button = (label: string, action: () => unknown, look = "btn-neutral") =>
   html`<button class=${look} type="button" @click=${action}>${label}</button>`;
 
 const BODIES: Record<Kind, (row: ActivityRow, title: string) => unknown> = {
   comment: (row, title) => html`
-    <p class="activity-text"><bdi>${row.text || "—"}</bdi></p>
+    <p class="activity-text"><bdi>${written(row.text || "—")}</bdi></p>
     ${itemLine(title)}
     <div class="buttons">
       ${button("برو به آیتم / نظرات", () => openItemOf(row, "comments"))}
@@ -85,22 +87,22 @@ const BODIES: Record<Kind, (row: ActivityRow, title: string) => unknown> = {
     </div>`,
   priceTip: (row, title) => html`
     <p class="activity-text"><b class="amount">${shownPrice(row.price)} تومان</b></p>
-    ${row.note ? html`<p class="activity-text"><bdi>${row.note}</bdi></p>` : nothing}
+    ${row.note ? html`<p class="activity-text"><bdi>${written(row.note)}</bdi></p>` : nothing}
     ${itemLine(title)}
-    ${row.itemKey && row.itemKey !== title ? html`<small class="muted">کلید: <bdi>${row.itemKey}</bdi></small>` : nothing}
+    ${row.itemKey && row.itemKey !== title ? html`<small class="muted">کلید: <bdi>${written(row.itemKey)}</bdi></small>` : nothing}
     <div class="buttons">
       ${button("برو به آیتم / پیشنهادها", () => openItemOf(row, "prices"))}
       ${button("اعمال قیمت", () => applyPrice(row), "btn-primary")}
       ${button("حذف از فید", () => removeRow(row), "btn-danger")}
     </div>`,
   portfolio: (row) => html`
-    <p class="activity-text"><bdi>${row.text || row.title || "—"}</bdi></p>
+    <p class="activity-text"><bdi>${written(row.text || row.title || "—")}</bdi></p>
     <div class="buttons">
       ${button("مشاهده کامل پست", () => CommunitySync.openPortfolioPost(postIdOf(row)))}
       ${button("حذف پست", () => removePost(row), "btn-danger")}
     </div>`,
   bug: (row, title) => html`
-    <p class="activity-text"><bdi>${row.text || "—"}</bdi></p>
+    <p class="activity-text"><bdi>${written(row.text || "—")}</bdi></p>
     ${itemLine(title)}
     <div class="buttons">${button("حذف", () => removeRow(row), "btn-danger")}</div>`,
 };

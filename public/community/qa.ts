@@ -1,4 +1,5 @@
 import { html, nothing, type TemplateResult } from "lit-html";
+import { faDigits } from "../common/money.ts";
 import { publish } from "../common/publish.ts";
 import { answersOf, type QaQuestion, questions } from "../core/community/questions.ts";
 import { startScreen } from "../shell/screen.ts";
@@ -7,6 +8,7 @@ import { dot } from "../ui/dotted.ts";
 import { keepPlace } from "../ui/kept-place.ts";
 import { portionedList } from "../ui/portions.ts";
 import { noRows } from "../ui/record-list.ts";
+import { written } from "../ui/written.ts";
 import { drawQuestion, showQuestion } from "./qa/detail.ts";
 import { authorHtml, statusBadge } from "./qa/entry.ts";
 import { openAsk } from "./qa/question-sheet.ts";
@@ -32,10 +34,10 @@ function card(question: QaQuestion): TemplateResult {
   const { id, title, body, tags = [], media = [], status } = question;
   return html`<article class="card question ${status}" role="button" tabindex="0" @click=${() => openDetail(id)}>
     ${authorHtml(question, statusBadge(question))}
-    <h2><bdi>${title || "بدون عنوان"}</bdi></h2>
-    ${body?.trim() ? html`<p class="preview"><bdi>${body.trim()}</bdi></p>` : nothing}
+    <h2><bdi>${written(title || "بدون عنوان")}</bdi></h2>
+    ${body?.trim() ? html`<p class="preview"><bdi>${written(body.trim())}</bdi></p>` : nothing}
     ${tags.length ? tagsHtml(tags) : nothing}
-    <small>${answersOf(question).length} پاسخ${media.length ? html`${dot}📎 ${media.length}` : nothing}</small>
+    <small>${faDigits(answersOf(question).length)} پاسخ${media.length ? html`${dot}📎 ${faDigits(media.length)}` : nothing}</small>
   </article>`;
 }
 

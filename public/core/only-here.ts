@@ -11,14 +11,14 @@ import { hasRecords, loadWorkersList } from "./workers/store.ts";
 interface Kind {
   name: string;
   isThere(): boolean;
-  /** A server of an earlier version keeps less. */
+  /** Absent where no server keeps it. */
   isKept?(): boolean;
 }
 
 const slot = () => exchangeOf(accountId())?.keys;
 
 /** Whether the user's backup slot holds what his workers worked and were paid. */
-export const keepsDays = (): boolean => !!slot()?.workers?.withRecords;
+export const keepsDays = (): boolean => !!slot()?.workers;
 
 /** Only the full backup carries these to another phone. */
 const STAYS: readonly Kind[] = [

@@ -6,6 +6,7 @@ import { isTicked } from "../ui/dom.ts";
 import { cancelButton, formSheet } from "../ui/drawn-sheet.ts";
 import { searchField } from "../ui/fields.ts";
 import { sheetList } from "../ui/portions.ts";
+import { written } from "../ui/written.ts";
 
 /** The sheet in which the user chooses contacts to add. */
 
@@ -45,7 +46,7 @@ const row = (contact: Contact) => html`<label class="list-card contact-row">
     if (isTicked(event)) picked.chosen.add(contact);
     else picked.chosen.delete(contact);
   }}>
-  <span class="who"><b><bdi>${contact.name}</bdi></b><small><bdi>${contact.phone || "—"}</bdi></small></span>
+  <span class="who"><b><bdi>${written(contact.name)}</bdi></b><small><bdi>${written(contact.phone || "—")}</bdi></small></span>
 </label>`;
 
 function shownContacts(): Contact[] {

@@ -1,4 +1,5 @@
 import { html, nothing, type TemplateResult } from "lit-html";
+import { faDigits } from "../common/money.ts";
 import { onDemand } from "../common/on-demand.ts";
 import { pictureAddress } from "../common/picture-address.ts";
 import type { Customer } from "../common/records.ts";
@@ -9,6 +10,7 @@ import { callNumber, openCustomer } from "../shell/links.ts";
 import { byId } from "../ui/dom.ts";
 import { recordList } from "../ui/record-list.ts";
 import { type MenuEntry, openMenu } from "../ui/record-menu.ts";
+import { written } from "../ui/written.ts";
 
 /** The list of all customers: its rows, the long-press menu, and selecting several. */
 
@@ -71,8 +73,8 @@ function card(customer: Customer, view: string): TemplateResult {
     ${selected ? html`<span class="tick">${chosen ? "✓" : ""}</span>` : nothing}
     ${compact ? nothing : avatar(customer)}
     <span class="who">
-      <b>${favorite ? "★ " : ""}<bdi>${name}</bdi></b>
-      <small><bdi>${phone || (compact ? "—" : address || "بدون تماس")}</bdi></small>
+      <b>${favorite ? "★ " : ""}<bdi>${written(name)}</bdi></b>
+      <small><bdi>${written(phone || (compact ? "—" : address || "بدون تماس"))}</bdi></small>
     </span>
     ${view === "grid" ? nothing : html`<span class="chevron">‹</span>`}
   </button>`;
@@ -169,6 +171,6 @@ function toggleSelect(id: string): void {
 function showSelection(): void {
   byId("bulkBar").hidden = !selected;
   byId("bottomButtons").hidden = !!selected;
-  byId("bulkCount").textContent = selected?.size ? `${selected.size} انتخابشده` : "انتخاب کنید";
+  byId("bulkCount").textContent = selected?.size ? `${faDigits(selected.size)} انتخابشده` : "انتخاب کنید";
   loadCustomers();
 }

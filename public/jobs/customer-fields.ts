@@ -5,6 +5,7 @@ import { whoIsMeant } from "../core/customers/meant.ts";
 import type { CustomerFields } from "../core/jobs/job-customer.ts";
 import { dot } from "../ui/dotted.ts";
 import { field, phoneField } from "../ui/fields.ts";
+import { written } from "../ui/written.ts";
 
 export interface CustomerFieldsState {
   offered: Customer[];
@@ -23,7 +24,7 @@ export function pickCustomer(fields: CustomerFields, state: CustomerFieldsState,
 
 function chosen({ name, phone }: Customer): TemplateResult {
   const number = phone ? html` — <bdi dir="ltr">${phone}</bdi>` : nothing;
-  return html`انتخاب شد: <bdi>${name}</bdi>${number}`;
+  return html`انتخاب شد: <bdi>${written(name)}</bdi>${number}`;
 }
 
 /** `onFocus`: customers are offered as soon as the name field is entered. */
@@ -49,7 +50,7 @@ export function customerFields(
       state.offered.length
         ? html`<div class="suggestions">${state.offered.map(
             (customer) =>
-              html`<button type="button" @click=${() => pickCustomer(fields, state, customer)}><b><bdi>${customer.name}</bdi></b>${
+              html`<button type="button" @click=${() => pickCustomer(fields, state, customer)}><b><bdi>${written(customer.name)}</bdi></b>${
                 customer.phone ? html`<small>${dot}<bdi dir="ltr">${customer.phone}</bdi></small>` : nothing
               }</button>`,
           )}</div>`
@@ -68,5 +69,5 @@ function nameHint({ customerName, customerPhone, pickedId }: CustomerFields): Te
 
 function phoneHint({ customerPhone: phone, customerName }: CustomerFields): TemplateResult | null {
   const owner = phone.trim().length < 5 ? null : findCustomerByPhone(phone, customerName);
-  return owner && html`این شماره متعلق به <b><bdi>${owner.name || "مشتری"}</bdi></b> است.`;
+  return owner && html`این شماره متعلق به <b><bdi>${written(owner.name || "مشتری")}</bdi></b> است.`;
 }

@@ -2,6 +2,7 @@ import { html, nothing, type TemplateResult } from "lit-html";
 import { hasPhone, type Meant } from "../core/customers/meant.ts";
 import { cancelButton, formSheet } from "../ui/drawn-sheet.ts";
 import { radioField } from "../ui/fields.ts";
+import { written } from "../ui/written.ts";
 
 /** Asks which customer is meant, where the name and the number that were typed leave it open. */
 
@@ -11,7 +12,7 @@ const sheet = formSheet("phoneConflictSheet", () => {
   const { answers, phone } = question;
   const owner = answers[0]?.customer;
   const isKnown = !!owner && !!phone && hasPhone(owner, phone);
-  const known = () => html`این شماره برای <b><bdi>${owner?.name || "مشتری"}</bdi></b> ثبت شده است. `;
+  const known = () => html`این شماره برای <b><bdi>${written(owner?.name || "مشتری")}</bdi></b> ثبت شده است. `;
   return {
     title: isKnown ? "شماره تکراری" : "کدام مشتری؟",
     body: html`<p>${isKnown ? known() : nothing}کدام گزینه را میخواهید؟</p>
@@ -30,7 +31,7 @@ function label({ customer, change }: Meant): string | TemplateResult {
   const becomes = change.phone
     ? html` (${phone ? "شماره او عوض شود" : "این شماره برای او ثبت شود"})`
     : nothing;
-  return html`<b><bdi>${name || "مشتری"}</bdi></b>${number}${becomes}`;
+  return html`<b><bdi>${written(name || "مشتری")}</bdi></b>${number}${becomes}`;
 }
 
 function confirmCustomer(): void {

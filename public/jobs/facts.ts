@@ -7,6 +7,7 @@ import { type Attendance, attendanceOf, plannedSpanDays } from "../core/jobs/wor
 import { tenths } from "../core/workers/attendance.ts";
 import { workerNamer } from "../core/workers/store.ts";
 import { payBadge } from "../ui/badge.ts";
+import { written } from "../ui/written.ts";
 import {
   openJobEditAddress,
   openJobEditCustomer,
@@ -25,7 +26,7 @@ export function jobFacts(job: Job): TemplateResult {
   const span = plannedSpanDays(job);
   const open = job.endUnknown || !job.scheduledEnd;
   return html`<div class="facts">
-    ${fact("مشتری", html`<bdi>${displayCustomer(job)}</bdi> <small class="edit">ویرایش</small>`, openJobEditCustomer, true)}
+    ${fact("مشتری", html`<bdi>${written(displayCustomer(job))}</bdi> <small class="edit">ویرایش</small>`, openJobEditCustomer, true)}
     ${fact("شروع", formatIsoFa(job.scheduledAt), () => openJobEditDate("start"))}
     ${fact("پایان", open ? UNKNOWN : formatIsoFa(job.scheduledEnd), () => openJobEditDate("end"))}
     ${fact("مدت برنامهای", span ? `${span} روز` : UNKNOWN)}
@@ -44,7 +45,9 @@ export function attendanceStats(job: Job): TemplateResult {
     ${
       rows.length
         ? rows.map(
-            (row) => html`<p class="row spread"><span><bdi>${nameOf(row)}</bdi>: ${presence(row)}</span>
+            (
+              row,
+            ) => html`<p class="row spread"><span><bdi>${written(nameOf(row))}</bdi>: ${presence(row)}</span>
               <b>(${tenths(row.units)} روز)</b></p>`,
           )
         : html`<p class="muted">نیرویی ثبت نشده</p>`

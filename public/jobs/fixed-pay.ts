@@ -9,6 +9,7 @@ import { tenths } from "../core/workers/attendance.ts";
 import { loadWorkersList } from "../core/workers/store.ts";
 import { dot } from "../ui/dotted.ts";
 import { moneyField } from "../ui/fields.ts";
+import { written } from "../ui/written.ts";
 import { changeProfileJob, keepWorkAction, profileJob, redraw } from "./screen-state.ts";
 
 /** The end of a ticked worker's row: one amount for the whole job, stored without logging a day. */
@@ -83,7 +84,7 @@ export function workersCost(job: Job): TemplateResult | null {
     <h3>هزینه نیروها تا این لحظه (بر اساس کارکرد ثبتشده)</h3>
     ${rows.map(
       ({ worker, count, hours, cost }) => html`<div class="row spread ruled">
-        <div><b><bdi>${worker.name || "نیرو"}</bdi></b>
+        <div><b><bdi>${written(worker.name || "نیرو")}</bdi></b>
           <small>${count} حضور${hours > 0 ? html`${dot}${tenths(hours)} ساعت` : ""}</small></div>
         <span class="amount">${formatMoney(cost)}</span></div>`,
     )}

@@ -17,6 +17,7 @@ import { dotted } from "../ui/dotted.ts";
 import { closeButton, listSheet } from "../ui/drawn-sheet.ts";
 import { portionedList } from "../ui/portions.ts";
 import type { MenuEntry } from "../ui/record-menu.ts";
+import { written } from "../ui/written.ts";
 import { keepMoneyAction, redraw } from "./screen-state.ts";
 import { storeTypedAmount } from "./settlement.ts";
 
@@ -57,7 +58,7 @@ function invoiceFacts(invoice: Invoice, currency: string, more: string | null = 
   const { title, number, date } = invoice;
   const sum = invoiceWorth(invoice);
   const facts = [date && formatDate(date), sum && `${faDigits(sum)} ${currency}`, more];
-  return html`<b><bdi>${title || number || "فاکتور"}</bdi></b><p class="muted">${dotted(...facts)}</p>`;
+  return html`<b><bdi>${written(title || number || "فاکتور")}</bdi></b><p class="muted">${dotted(...facts)}</p>`;
 }
 
 function unlinkInvoiceFromThisJob(invoice: Invoice): void {

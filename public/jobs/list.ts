@@ -1,4 +1,5 @@
 import { html, nothing, type TemplateResult } from "lit-html";
+import { faDigits } from "../common/money.ts";
 import type { Job } from "../common/records.ts";
 import { onceAccountsAreRead } from "../core/accounts-read.ts";
 import { AppDB } from "../core/db.ts";
@@ -16,6 +17,7 @@ import { byId } from "../ui/dom.ts";
 import { dotted } from "../ui/dotted.ts";
 import { keepPlace } from "../ui/kept-place.ts";
 import { recordList } from "../ui/record-list.ts";
+import { written } from "../ui/written.ts";
 import { FILTERS, type JobFilter, listedJobs, matchesSearch, SORTS } from "./listing.ts";
 import { openJobMenu, openJobProfile } from "./on-demand.ts";
 import { redraw } from "./screen-state.ts";
@@ -77,23 +79,23 @@ function jobRow(job: Job, view: string): TemplateResult {
     <div class="job-text">${content(job, badges)}</div>${callButton(job)}</article>`;
 }
 
-const title = (job: Job) => html`<b><bdi>${job.title || "بدون عنوان"}</bdi></b>`;
+const title = (job: Job) => html`<b><bdi>${written(job.title || "بدون عنوان")}</bdi></b>`;
 
 const listCard = (job: Job, badges: TemplateResult) => html`
   <div class="job-head">${title(job)} ${badges}</div>
   <span class="job-line">👤 ${dotted(displayCustomer(job), displayJobDate(job), jobPrice(job) && html`<span class="sum">${jobPrice(job)}</span>`)}</span>`;
 
 const smallCard = (job: Job, badges: TemplateResult) => html`
-  ${title(job)}<span class="job-line"><bdi>${displayCustomer(job)}</bdi></span><div class="job-head">${badges}</div>`;
+  ${title(job)}<span class="job-line"><bdi>${written(displayCustomer(job))}</bdi></span><div class="job-head">${badges}</div>`;
 
 function largeCard(job: Job, badges: TemplateResult): TemplateResult {
   const items = job.checklist ?? [];
   const done = items.filter((item) => item.done).length;
-  const more = items.length ? `${done}/${items.length} بند انجامشده` : job.description;
+  const more = items.length ? `${faDigits(done)}/${faDigits(items.length)} بند انجامشده` : job.description;
   return html`<div class="job-head">${title(job)} ${badges}</div>
-    <span class="job-line">👤 <bdi>${displayCustomer(job)}</bdi></span><span class="job-line">📅 ${displayJobDate(job)}</span>
+    <span class="job-line">👤 <bdi>${written(displayCustomer(job))}</bdi></span><span class="job-line">📅 ${displayJobDate(job)}</span>
     ${jobPrice(job) ? html`<span class="job-line">💰 ${jobPrice(job)}</span>` : nothing}
-    ${more ? html`<span class="job-line"><bdi>${more}</bdi></span>` : nothing}`;
+    ${more ? html`<span class="job-line"><bdi>${written(more)}</bdi></span>` : nothing}`;
 }
 
 function callButton(job: Job): unknown {

@@ -3,6 +3,7 @@ import type { Coordinates } from "../common/phone.ts";
 import { currentPosition, mapLink, positionLabel, webMapLink } from "../common/position.ts";
 import type { Job } from "../common/records.ts";
 import { jobPosition } from "../core/jobs/record.ts";
+import { written } from "../ui/written.ts";
 import { changeShownJob, redraw } from "./screen-state.ts";
 
 type Place = Pick<Job, "lat" | "lng">;
@@ -56,7 +57,7 @@ export function addressCard(job: Job): TemplateResult {
   const position = jobPosition(job);
   if (!job.address && !position) return html`—`;
   const stay = (event: Event) => event.stopPropagation();
-  return html`<bdi>${job.address}</bdi>${
+  return html`<bdi>${written(job.address)}</bdi>${
     position
       ? html`<span class="buttons" @click=${stay}>
           <a class="btn-neutral" href=${mapLink(position.lat, position.lng)}>📍 باز کردن در اپ نقشه</a>

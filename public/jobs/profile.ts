@@ -6,6 +6,7 @@ import { isolated } from "../common/texts.ts";
 import { displayCustomer, findJob, isAppointment, jobPrice } from "../core/jobs/record.ts";
 import { dot } from "../ui/dotted.ts";
 import { formSheet } from "../ui/drawn-sheet.ts";
+import { written } from "../ui/written.ts";
 import type { ChecklistItem } from "./checklist.ts";
 import { attendanceStats, jobFacts } from "./facts.ts";
 import { workersCost } from "./fixed-pay.ts";
@@ -91,8 +92,8 @@ function sections(job: Job): unknown {
 }
 
 function summary(job: Job): TemplateResult {
-  return html`<p class="job-summary">👤 <bdi>${displayCustomer(job)}</bdi>${dot}<span class="sum">💰 ${jobPrice(job) || "—"}</span></p>
-    ${job.description ? html`<p class="muted job-description"><bdi>${job.description}</bdi></p>` : nothing}`;
+  return html`<p class="job-summary">👤 <bdi>${written(displayCustomer(job))}</bdi>${dot}<span class="sum">💰 ${jobPrice(job) || "—"}</span></p>
+    ${job.description ? html`<p class="muted job-description"><bdi>${written(job.description)}</bdi></p>` : nothing}`;
 }
 
 /** A job without a checklist shows the lines of its description as one; ticking a line makes it the checklist. */
@@ -115,7 +116,7 @@ function checklist(job: Job): TemplateResult {
     ${items.map(
       ({ text, done }, i) => html`<label class="choice">
         <input type="checkbox" .checked=${live(done)} @change=${tick(i)}>
-        <span class=${done ? "struck" : ""}><bdi>${text}</bdi></span></label>`,
+        <span class=${done ? "struck" : ""}><bdi>${written(text)}</bdi></span></label>`,
     )}`;
 }
 

@@ -24,6 +24,7 @@ import { byId, typedIn } from "../ui/dom.ts";
 import { dot } from "../ui/dotted.ts";
 import { type DateSelects, dateField, field } from "../ui/fields.ts";
 import { forgetTyped } from "../ui/sheets.ts";
+import { written } from "../ui/written.ts";
 import { fixedPayArea } from "./fixed-pay.ts";
 import { changeProfileJob, keepWorkAction, profileJob, profileOpening } from "./screen-state.ts";
 
@@ -106,7 +107,7 @@ function workerRow(job: Job, worker: Worker, row: WorkerRow): TemplateResult {
   return html`<div class="worker-row ${row.ticked ? "ticked" : ""}">
     <div class="row">
       <label class="choice"><input type="checkbox" .checked=${live(row.ticked)} @change=${toggle}>
-        <span><bdi>${worker.name || "نیرو"}</bdi>${worker.payType === "hourly" ? html` <small>(ساعتی)</small>` : nothing}</span></label>
+        <span><bdi>${written(worker.name || "نیرو")}</bdi>${worker.payType === "hourly" ? html` <small>(ساعتی)</small>` : nothing}</span></label>
       ${Object.entries(DAY_TYPES).map(
         ([type, label]) => html`<button type="button" class="tab-btn ${type === row.dayType ? "active" : ""}"
           aria-pressed=${type === row.dayType} @click=${choose(type as DayType)}>${label}</button>`,
@@ -190,11 +191,11 @@ function dayList(job: Job): unknown {
   const nameOf = workerNamer();
   return days.map((day) => {
     const workers = normalizeDayAssignments(day).map(
-      (one, i) => html`${i ? "، " : ""}<bdi>${nameOf(one)}</bdi> ${presence(one)}`,
+      (one, i) => html`${i ? "، " : ""}<bdi>${written(nameOf(one))}</bdi> ${presence(one)}`,
     );
     return html`<div class="row spread ruled">
       <div><b>${formatIsoFa(day.date)}</b>
-        <small>${workers.length ? workers : "بدون نیرو"}${day.note ? html`${dot}<bdi>${day.note}</bdi>` : nothing}</small></div>
+        <small>${workers.length ? workers : "بدون نیرو"}${day.note ? html`${dot}<bdi>${written(day.note)}</bdi>` : nothing}</small></div>
       <button class="btn-danger" type="button" @click=${() => removeWorkLogDay(day)}>حذف</button></div>`;
   });
 }

@@ -5,6 +5,7 @@ import { unsafeHTML } from "lit-html/directives/unsafe-html.js";
 import type { Gathered, MediaItem } from "../common/records.ts";
 import { addedMark } from "../ui/drawn-sheet.ts";
 import { orBack } from "../ui/sheets.ts";
+import { written } from "../ui/written.ts";
 import { hydrateMediaThumbs, mediaThumbHtml, openMediaList, openMediaViewer } from "./media-viewer.ts";
 
 export interface AttachmentChoice {
@@ -37,7 +38,7 @@ export function drawAttachments(
     <div class="row attachment">
       <button type="button" class="attachment-open" @click=${() => open(items, index, together)}>
         ${thumb(item, size)}
-        <span><bdi>${item.name || `پیوست ${index + 1}`}</bdi>${note ? html`<small><bdi>${note(item)}</bdi></small>` : nothing}</span>
+        <span><bdi>${written(item.name || `پیوست ${index + 1}`)}</bdi>${note ? html`<small><bdi>${written(note(item))}</bdi></small>` : nothing}</span>
       </button>
       ${remove ? html`<button type="button" class="btn-danger" @click=${() => remove(index)}>حذف</button>` : nothing}
     </div>`;

@@ -1,6 +1,7 @@
 import { html, nothing, render } from "lit-html";
 import { publishAll } from "../common/publish.ts";
 import { closeSheet, openSheet } from "../ui/sheets.ts";
+import { written } from "../ui/written.ts";
 import { elsewhere, pictureSource } from "./elsewhere.ts";
 import { PelmaroMedia } from "./media-store.ts";
 
@@ -137,7 +138,7 @@ function draw(viewer: HTMLElement, items: readonly ShownItem[], position: number
     html`
       <header>
         <button type="button" class="btn-neutral" @click=${closeMediaViewer}>بستن</button>
-        <b>${item.name}</b>
+        <b><bdi>${written(item.name)}</bdi></b>
         <i></i>
       </header>
       <div class="mv-body">${body(item)}</div>

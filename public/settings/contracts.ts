@@ -17,6 +17,7 @@ import { cancelButton, formSheet, saveButton } from "../ui/drawn-sheet.ts";
 import { field, selectField } from "../ui/fields.ts";
 import { keepPlace } from "../ui/kept-place.ts";
 import { recordList } from "../ui/record-list.ts";
+import { written } from "../ui/written.ts";
 
 /** The register of the user's contracts. */
 
@@ -52,8 +53,8 @@ function card(contract: Contract) {
   const { id, title, party, status = "" } = contract;
   const look = Object.hasOwn(STATUSES, status) ? STATUSES[status]! : { label: status, cls: "" };
   return html`<button class="list-card row" type="button" data-key=${id} @click=${() => editContract(contract)}>
-    <span class="who"><b><bdi>${title || "بدون عنوان"}</bdi> ${look.label ? badge(look) : ""}</b>
-      <small><bdi>${party || "بدون طرف قرارداد"}</bdi></small></span><span class="chevron">‹</span></button>`;
+    <span class="who"><b><bdi>${written(title || "بدون عنوان")}</bdi> ${look.label ? badge(look) : ""}</b>
+      <small><bdi>${written(party || "بدون طرف قرارداد")}</bdi></small></span><span class="chevron">‹</span></button>`;
 }
 
 const empty = () =>

@@ -2,6 +2,7 @@ import { html } from "lit-html";
 import { friendIdentity, friendLabel, loadFriends } from "../core/social/friends.ts";
 import { pageAddress } from "../shell/links.ts";
 import { cancelButton, formSheet } from "../ui/drawn-sheet.ts";
+import { written } from "../ui/written.ts";
 
 /** Asks for whom something is meant; `chosen` gets the friends' ids once at least one is ticked. */
 export function chooseFriends(title: string, chosen: (ids: string[]) => void): void {
@@ -30,7 +31,7 @@ export function friendTicks(ticked: Set<string>, empty: string): unknown {
     ? friends.map((friend) => {
         const id = friendIdentity(friend);
         return html`<label class="choice"><input type="checkbox" value=${id} .checked=${ticked.has(id)} @change=${() => toggle(id)}>
-          <bdi>${friendLabel(friend)}</bdi></label>`;
+          <bdi>${written(friendLabel(friend))}</bdi></label>`;
       })
     : html`<p class="empty">${empty}</p>`;
 }

@@ -6,6 +6,7 @@ import { jobsOfDay } from "../core/workers/mirror.ts";
 import { isHalf, isWholeDay } from "../core/workers/same-hours.ts";
 import { dot } from "../ui/dotted.ts";
 import { cancelButton, formSheet } from "../ui/drawn-sheet.ts";
+import { written } from "../ui/written.ts";
 
 /** A worker with the days that hold the hours of the one about to be stored. */
 export interface SameHours {
@@ -38,7 +39,7 @@ const sheet = formSheet("sameHours", () => {
     body: html`
       <p>در تاریخ ${jalaliText(found[0]!.days[0]!.date)} از قبل ثبت شده است:</p>
       ${found.map(
-        ({ worker, days }) => html`<p class="field"><b><bdi>${worker.name || "نیرو"}</bdi></b>
+        ({ worker, days }) => html`<p class="field"><b><bdi>${written(worker.name || "نیرو")}</bdi></b>
           ${days.map((day) => html`<br>${hoursText(day)}${placeOf(day)}`)}</p>`,
       )}
       <div class="stack">
@@ -59,5 +60,5 @@ function placeOf(day: AttendanceRecord): unknown {
   const ids = jobsOfDay(day);
   const names = AppDB.list("jobs").flatMap(({ id, title }) => (ids.includes(id) ? [title || "کار"] : []));
   const name = names.join("، ") || day.jobTitle;
-  return name ? html`${dot}<bdi>${name}</bdi>` : "";
+  return name ? html`${dot}<bdi>${written(name)}</bdi>` : "";
 }

@@ -50,6 +50,8 @@ function ensureUI(): void {
   Object.assign(button, { id: "bugReportFab", type: "button", title: "گزارش اشکال", textContent: "🐛" });
   button.setAttribute("aria-label", button.title);
   button.onclick = sheets.openForm;
+  // until it is known what lies under it
+  button.style.visibility = "hidden";
   document.body.append(button);
   const page = document.documentElement;
   let looking: ReturnType<typeof setTimeout>;
@@ -61,38 +63,73 @@ function ensureUI(): void {
     button.classList.toggle("resting", page.scrollHeight - page.clientHeight < SHORT_SCROLL);
     lookSoon();
   }).observe(document.body);
-  for (const event of ["scroll", "click"]) document.addEventListener(event, lookSoon, true);
+  for (const event of ["scroll", "click", "focusin", "focusout"])
+    document.addEventListener(event, lookSoon, true);
+  visualViewport?.addEventListener("resize", lookSoon);
 }
 
-/** How far up the floating button may go to leave what lies under it free. */
-const MOST_ASIDE = 96;
+/** How far up the floating button may go to leave what lies under it free, and then how far inwards. */
+const MOST_UP = 96;
+const INWARDS = 56;
 const SETTLED_MS = 150;
-const CONTROLS = "button, a, select, input, textarea, label, summary, [role=button]";
+const STEP = 12;
+const FIELDS = "textarea, select, input:not([type=checkbox], [type=radio], [type=range])";
+const CONTROLS = `button, a, input, label, summary, [role=button], ${FIELDS}`;
+/** A row that is tapped as a whole can spare its corner: of that only the words count. */
+const LEAST_ROW = 56;
 
-/** Moves the floating button up until the middle of no control lies under it; away where there is no such place. */
+/** Moves the floating button to where it covers no control and no words; away where there is no such place. */
 function stepAside(button: HTMLElement): void {
-  const moved = Number.parseFloat(button.style.translate.split(" ")[1] ?? "0");
-  const { left, right, top: shown, height } = button.getBoundingClientRect();
-  if (!height) return;
-  const top = shown - moved;
-  const middles = new Set<number>();
-  // a control whose middle is in this strip is hit by one of the points
-  for (let y = top - MOST_ASIDE; y <= top + height; y += 12) {
-    for (const x of [left + 2, (left + right) / 2, right - 2]) {
+  const [movedIn = 0, movedDown = 0] = button.style.translate.split(" ").map((way) => Number.parseFloat(way));
+  const { left, top, height: size } = button.getBoundingClientRect();
+  if (!size) return;
+  for (const inwards of isKeyboardOpen() ? [] : [0, INWARDS]) {
+    const up = wayUp(button, left - (movedIn || 0) + inwards, top - (movedDown || 0), size);
+    if (up === undefined) continue;
+    button.style.translate = `${inwards}px ${-up}px`;
+    button.style.visibility = "";
+    return;
+  }
+  button.style.visibility = "hidden";
+}
+
+/** How far it is from a place up to the next free one; undefined when that is too far. */
+function wayUp(button: HTMLElement, left: number, top: number, size: number): number | undefined {
+  const right = left + size;
+  const under = new Set<Element>();
+  for (let y = top - MOST_UP; y <= top + size; y += STEP) {
+    for (let x = left; x <= right; x += STEP) {
       const below = document.elementsFromPoint(x, y).find((element) => element !== button);
-      const box = below?.closest(CONTROLS)?.getBoundingClientRect();
-      const middle = box && box.left + box.width / 2;
-      if (box && middle! >= left && middle! <= right) middles.add(box.top + box.height / 2);
+      if (below) under.add(below);
     }
   }
-  const isFree = (up: number) =>
-    ![...middles].some((middle) => middle >= top - up && middle <= top - up + height);
-  const places = [0, ...[...middles].map((middle) => top + height - middle + 1)];
-  const up = places
-    .filter((place) => place >= 0 && place <= MOST_ASIDE && isFree(place))
+  const covered = [...under].flatMap(boxesOf).filter((box) => box.right > left && box.left < right);
+  const isFree = (up: number) => !covered.some((box) => box.bottom > top - up && box.top < top - up + size);
+  return [0, ...covered.map((box) => Math.ceil(top + size - box.top))]
+    .filter((up) => up >= 0 && up <= MOST_UP && isFree(up))
     .sort((a, b) => a - b)[0];
-  button.style.translate = up ? `0 ${-up}px` : "";
-  button.style.visibility = up === undefined ? "hidden" : "";
+}
+
+let tallest = 0;
+
+/** The room above it belongs to what is typed. */
+function isKeyboardOpen(): boolean {
+  const { height = innerHeight, scale = 1 } = visualViewport ?? {};
+  tallest = Math.max(tallest, height * scale);
+  return !!document.activeElement?.matches(FIELDS) && height * scale < 0.8 * tallest;
+}
+
+/** Where an element's own words stand, and the control that it belongs to. */
+function boxesOf(element: Element): DOMRect[] {
+  const control = element.closest(CONTROLS)?.getBoundingClientRect();
+  const isRow = control && control.height > LEAST_ROW && control.width > innerWidth / 2;
+  const words = [...element.childNodes].filter((node) => node instanceof Text && node.data.trim());
+  const lines = words.flatMap((node) => {
+    const range = document.createRange();
+    range.selectNode(node);
+    return [...range.getClientRects()];
+  });
+  return control && !isRow ? [control, ...lines] : lines;
 }
 
 export const BugReport = {

@@ -66,9 +66,10 @@ export const PALETTES: Record<ThemeId, { night: Palette; day: Palette }> = {
 };
 
 /** The side menu's header, which only the style sheet colours: two ends of a gradient, and the text. */
-const MENU_HEADERS: Record<ThemeId, { night: string[]; day: string[] }> = {
-  pro: { night: ["#1a2538", "#0f172a", "#f5c400"], day: ["#1d4ed8", "#2563eb", "#fff"] },
-  neon: { night: ["#1e1033", "#0f172a", "#e9d5ff"], day: ["#7c3aed", "#a855f7", "#fff"] },
+type Ends = [from: string, to: string, text: string];
+const MENU_HEADERS: Record<ThemeId, { night: Ends; day: Ends }> = {
+  pro: { night: ["#1a2538", "#0f172a", "#f5c400"], day: ["#1d4ed8", "#2563eb", "#ffffff"] },
+  neon: { night: ["#1e1033", "#0f172a", "#e9d5ff"], day: ["#7c3aed", "#a855f7", "#ffffff"] },
   ocean: { night: ["#0c4a6e", "#0e7490", "#e0f2fe"], day: ["#0c4a6e", "#0e7490", "#e0f2fe"] },
 };
 
@@ -100,15 +101,86 @@ export function colourVariables(id: string, day: boolean): Record<string, string
   };
 }
 
+/** What is read in passing, in the sun, by a tired eye. */
+const LEAST_CONTRAST = 4.5;
+
+const parts = (colour: string): number[] =>
+  colour.startsWith("#")
+    ? [1, 3, 5].map((at) => Number.parseInt(colour.slice(at, at + 2), 16))
+    : colour
+        .match(/[\d.]+/g)!
+        .slice(0, 3)
+        .map(Number);
+
+const mixed = (colour: string, other: string, share: number): string => {
+  const others = parts(other);
+  const both = parts(colour).map((part, i) => Math.round(part * (1 - share) + others[i]! * share));
+  return `#${both.map((part) => part.toString(16).padStart(2, "0")).join("")}`;
+};
+
+function lightness(colour: string): number {
+  const [red, green, blue] = parts(colour).map((part) =>
+    part <= 10 ? part / 255 / 12.92 : ((part / 255 + 0.055) / 1.055) ** 2.4,
+  );
+  return 0.2126 * red! + 0.7152 * green! + 0.0722 * blue!;
+}
+
+export function contrast(one: string, other: string): number {
+  const [dark, light] = [lightness(one), lightness(other)].sort((a, b) => a - b);
+  return (light! + 0.05) / (dark! + 0.05);
+}
+
+/** The first of the hundredth parts of the way with which it can be read. */
+const least = (isReadable: (share: number) => boolean): number => {
+  let percent = 0;
+  while (percent < 100 && !isReadable(percent / 100)) percent++;
+  return percent / 100;
+};
+
+/** A colour as text: as near to itself as can be read on every surface of its palette. */
+function asText(colour: string, { bg, surface, card, menu, text }: Palette): string {
+  const shaded = (share: number) => mixed(colour, text, share);
+  return shaded(
+    least((share) =>
+      [bg, surface, card, menu].every((ground) => contrast(shaded(share), ground) >= LEAST_CONTRAST),
+    ),
+  );
+}
+
+/** The dark layer that a fill, or every colour of one, needs below its text. */
+function veil(text: string, ...fills: string[]): string {
+  const isReadable = (share: number) =>
+    fills.every((fill) => contrast(mixed(fill, "#000000", share), text) >= LEAST_CONTRAST);
+  const shade = `rgba(0, 0, 0, ${least(isReadable)})`;
+  return isReadable(0) ? "none" : `linear-gradient(${shade}, ${shade})`;
+}
+
+/** The theme's colours as text and as fills under text; the plain ones are for lines, marks and pictures. */
+export function readableColours(id: ThemeId, day: boolean): Record<string, string> {
+  const colours = paletteOf(id, day);
+  const { primary, accent, danger, success } = colours;
+  const [from, to, headerText] = MENU_HEADERS[id][day ? "day" : "night"];
+  const onAccent = day ? "#ffffff" : "#0b1220";
+  return {
+    "--primary-text": asText(primary, colours),
+    "--accent-text": asText(accent, colours),
+    "--danger-text": asText(danger, colours),
+    "--success-text": asText(success, colours),
+    "--primary-fill": `${veil(onPrimary(id, day), primary)} ${primary}`,
+    "--accent-fill": `${veil(onAccent, accent)} ${accent}`,
+    "--on-accent": onAccent,
+    "--menu-header": `${veil(headerText, from, to)}, linear-gradient(135deg, ${from}, ${to})`,
+    "--menu-header-fg": headerText,
+  };
+}
+
 /** The style sheet's share: it colours a page before any script runs, from the marks on its root element. */
 export function paletteSheet(): string {
   return THEMES.flatMap((id) =>
     (["night", "day"] as const).map((mode) => {
-      const [from, to, text] = MENU_HEADERS[id][mode];
       const variables = {
         ...colourVariables(id, mode === "day"),
-        "--menu-header": `linear-gradient(135deg, ${from}, ${to})`,
-        "--menu-header-fg": text,
+        ...readableColours(id, mode === "day"),
         "color-scheme": mode === "day" ? "light" : "dark",
       };
       const start = id === "pro" && mode === "night" ? ":root, " : "";

@@ -7,6 +7,7 @@ import { AppDB } from "../core/db.ts";
 import { isUser } from "../core/role.ts";
 import { hasSignInEnded, isSignedIn } from "../core/social/profile.ts";
 import { ignoreSecondTap } from "../ui/double-tap.ts";
+import { written } from "../ui/written.ts";
 import { pageAddress } from "./links.ts";
 import { logout } from "./logout.ts";
 import { MenuIcons } from "./menu-icons.ts";
@@ -115,7 +116,7 @@ function userCard(profile: Profile, signedIn: boolean) {
   const picture = signedIn && pictureAddress(profile.avatar);
   return html`<a href=${pageAddress("profile")}>
     ${picture ? html`<img src=${picture} alt="">` : html`<span class="menu-face">👤</span>`}
-    <span><b><bdi>${signedIn ? nameOf(profile) : "کاربر مهمان"}</bdi></b>${shown ? html`<span class="menu-tagline"><bdi>${shown}</bdi></span>` : nothing}</span></a>`;
+    <span><b><bdi>${written(signedIn ? nameOf(profile) : "کاربر مهمان")}</bdi></b>${shown ? html`<span class="menu-tagline"><bdi>${written(shown)}</bdi></span>` : nothing}</span></a>`;
 }
 
 const trimmed = (text: unknown) => (typeof text === "string" ? text.trim() : "");

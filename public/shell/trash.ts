@@ -3,6 +3,7 @@ import { findCustomer } from "../core/customers/customers.ts";
 import { AppTrash, type TrashEntry } from "../core/trash/trash.ts";
 import { byId } from "../ui/dom.ts";
 import { dot } from "../ui/dotted.ts";
+import { written } from "../ui/written.ts";
 import { BackNav } from "./back-nav.ts";
 import { startScreen } from "./screen.ts";
 
@@ -30,7 +31,7 @@ const card = (entry: TrashEntry) => html`
   <article class="card">
     <h2 class="trash-title">
       <span class="badge plain">${TAGS[entry.type || "generic"] ?? entry.type}</span>
-      <span><bdi>${entry.label || "بدون عنوان"}</bdi></span>
+      <span><bdi>${written(entry.label || "بدون عنوان")}</bdi></span>
     </h2>
     ${party(entry)}
     <p class="trash-when muted">حذف: ${new Date(entry.deletedAt).toLocaleString("fa-IR")}${dot}${timeLeft(entry)}</p>
@@ -46,7 +47,7 @@ function party({ label, payload }: TrashEntry) {
   const name =
     (invoice ?? job) &&
     (findCustomer((invoice ?? job)!.customerId)?.name || invoice?.customerName || job?.guestName);
-  return name && !label?.includes(name) ? html`<p>👤 <bdi>${name}</bdi></p>` : "";
+  return name && !label?.includes(name) ? html`<p>👤 <bdi>${written(name)}</bdi></p>` : "";
 }
 
 function timeLeft(entry: TrashEntry): string {

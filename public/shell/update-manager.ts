@@ -1,5 +1,6 @@
 import { html, render } from "lit-html";
 import { appBuild } from "../common/app-build.ts";
+import { faDigits } from "../common/money.ts";
 import { publish } from "../common/publish.ts";
 import { getText, setText } from "../common/texts.ts";
 import { closeSheet, openSheet } from "../ui/sheets.ts";
@@ -151,7 +152,7 @@ async function downloadAndApply(popup: HTMLElement): Promise<void> {
     if (assetPaths(remote).length && typeof caches !== "undefined") {
       await keepCopy(cacheName(version), (done, all) => {
         stillWanted();
-        line.textContent = `در حال دانلود بروزرسانی… ${done} از ${all}`;
+        line.textContent = `در حال دانلود بروزرسانی… ${faDigits(done)} از ${faDigits(all)}`;
       });
       stillWanted();
       // whichever worker serves the next page, now or after a restart, finds only the new one
@@ -219,7 +220,7 @@ function addStyle(): void {
     .p-up-popup-backdrop { position: fixed; inset: 0; z-index: 99999; display: flex; align-items: center;
       justify-content: center; padding: 16px; background: rgba(0, 0, 0, 0.55); }
     .p-up-popup { display: grid; gap: 10px; max-width: 430px; margin: 0; padding: 20px 16px; }
-    .p-up-version { color: var(--primary); font-weight: 700; }
+    .p-up-version { color: var(--primary-text); font-weight: 700; }
     .p-up-actions { display: grid; grid-template-columns: 1fr 1fr; gap: 8px; }`;
   document.head.append(style);
 }

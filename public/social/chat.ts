@@ -12,6 +12,7 @@ import { startScreen } from "../shell/screen.ts";
 import { byId, typedIn } from "../ui/dom.ts";
 import { dotted } from "../ui/dotted.ts";
 import { face } from "../ui/face.ts";
+import { written } from "../ui/written.ts";
 import { timeLabel } from "./chat/bubble.ts";
 import { demoThread } from "./chat/demo.ts";
 import { NOT_KEPT, startInbox } from "./chat/inbox.ts";
@@ -75,7 +76,7 @@ function chatsView() {
       name,
       thread.peerAvatar,
       () => openThread(thread.id),
-      html`<bdi>${name}</bdi>${unread}`,
+      html`<bdi>${written(name)}</bdi>${unread}`,
       detail,
     );
   });
@@ -95,7 +96,7 @@ function friendsView() {
       name,
       avatar,
       start,
-      html`<bdi>${name || "—"}</bdi>${dot(true, "دوست")}`,
+      html`<bdi>${written(name || "—")}</bdi>${dot(true, "دوست")}`,
       `${key || "دوست"} · شروع گفتگو`,
     );
   });
@@ -118,7 +119,7 @@ function peopleView() {
       person.name,
       person.avatar,
       () => startWith(person),
-      html`<bdi>${person.name}</bdi>${dot(isThere)}`,
+      html`<bdi>${written(person.name)}</bdi>${dot(isThere)}`,
       detail,
     );
   });

@@ -8,7 +8,7 @@ import { GUEST, guest, isOfPriceList, SHUT_OUT } from "../core/social/guest.ts";
 import { accountId } from "../core/social/session.ts";
 import { ACTIVE, EXCHANGED } from "../core/social/team-state.ts";
 import { isOfBooks } from "../core/stored-keys.ts";
-import { ALL_WORKER_KEYS, isLive, type TrashEntry } from "../core/trash/entries.ts";
+import { isLive, type TrashEntry } from "../core/trash/entries.ts";
 import { replaceStore, storedKeys, storedText } from "../core/whole-store.ts";
 import { SELF_WORKER_ID } from "../core/workers/self.ts";
 import { hasRecords } from "../core/workers/store.ts";
@@ -20,12 +20,12 @@ export interface FormerState {
   mediaId: string;
   at: string;
   /** The account whose records they are. */
-  user?: string;
+  user: string;
   /** A member's own books, all of which his backup slot keeps: signing in brings them back by itself. */
   inSlot?: true;
   /** What a member did in a workshop and it never got. */
   ofWorkshop?: true;
-  /** The workshop; it is missing on older ones. */
+  /** The workshop that it was done in. */
   teamId?: string;
 }
 
@@ -43,9 +43,7 @@ const QUIET = { refused: "" };
 
 type Texts = Record<string, string | null>;
 
-const isOfWorker = (key: string): boolean => ALL_WORKER_KEYS.some((prefix) => key.startsWith(prefix));
-
-const isOwn = ({ user }: FormerState): boolean => !user || user === accountId();
+const isOwn = ({ user }: FormerState): boolean => user === accountId();
 
 /** Those that the signed-in user may put back. The list outlives his signing out: nothing else leads to these records. */
 export const formerStates = (): FormerState[] =>
@@ -148,19 +146,10 @@ async function exchangeBooks(books: Texts, from: string, kept: FormerState | nul
   if (inSlot) texts.set("pelmaro_online_exchange", withExchanged(accountId(), JSON.parse(inSlot)));
   const { teamId } = JSON.parse(texts.get(EXCHANGED) ?? "{}");
   if (teamId) texts.set(ACTIVE, teamId);
-  const trash = texts.get(TRASH);
-  if (trash) {
-    const all: TrashEntry[] = [...JSON.parse(trash), ...AppDB.list(TRASH).filter(isOfPriceList)];
-    texts.set(TRASH, JSON.stringify(all.sort((a, b) => b.deletedAt - a.deletedAt)));
-  }
-  // copies of earlier versions name all that they speak of, but for what workers worked, of which the first say nothing
-  const hasDays = GUEST in stored || Object.keys(stored).some(isOfWorker);
-  const isSaid = (key: string) =>
-    trash
-      ? isOfBooks(key)
-      : key in stored || key === GUEST || key === EXCHANGED || (hasDays && isOfWorker(key));
+  const trash: TrashEntry[] = [...JSON.parse(texts.get(TRASH)!), ...AppDB.list(TRASH).filter(isOfPriceList)];
+  texts.set(TRASH, JSON.stringify(trash.sort((a, b) => b.deletedAt - a.deletedAt)));
   try {
-    replaceStore(texts, (key) => !isSaid(key) && key !== ACTIVE && key !== SHUT_OUT);
+    replaceStore(texts, (key) => !isOfBooks(key) && key !== ACTIVE && key !== SHUT_OUT);
   } catch (error) {
     if (kept) await PelmaroMedia.remove(kept.mediaId);
     throw error;

@@ -29,6 +29,7 @@ import { face } from "../ui/face.ts";
 import { field } from "../ui/fields.ts";
 import { keepPlace } from "../ui/kept-place.ts";
 import { onLongPress } from "../ui/long-press.ts";
+import { written } from "../ui/written.ts";
 import { reportForm } from "./report-sheet.ts";
 
 /** The user's friends, the requests between people, and the way to new ones. */
@@ -93,7 +94,7 @@ const friendCard = (friend: FriendEntry) => {
   const present = friend.online === true;
   return html`<article class="card person" data-key=${friendIdentity(friend)}>
     ${face(label, friend.avatar, present)}
-    <button type="button" @click=${() => openProfile(friend)}><b><bdi>${label}</bdi></b>
+    <button type="button" @click=${() => openProfile(friend)}><b><bdi>${written(label)}</bdi></b>
       <small>${present ? "آنلاین" : "آفلاین"}${dot}<span class="unbroken" dir="ltr">${friend.key}</span></small></button>
     <button class="btn-primary" type="button" @click=${() => openChat(friend)}>چت</button>
   </article>`;
@@ -189,7 +190,7 @@ function receivedView() {
     (request) => html`<article class="card">
       <div class="person">
         ${face(request.fromName || "کاربر", request.fromAvatar)}
-        <div><b><bdi>${request.fromName || "کاربر"}</bdi></b><small dir="ltr">${request.fromId}</small></div>
+        <div><b><bdi>${written(request.fromName || "کاربر")}</bdi></b><small dir="ltr">${request.fromId}</small></div>
       </div>
       <div class="buttons">
         <button class="btn-primary" type="button" @click=${() => accept(request)}>تأیید</button>
@@ -226,7 +227,7 @@ function sentView() {
   return requests.map(
     (request) => html`<article class="card person">
       ${face(request.toName || "کاربر", request.toAvatar)}
-      <div><b><bdi>${request.toName || "کاربر"}</bdi></b><small>در انتظار تأیید${dot}<span class="unbroken" dir="ltr">${request.toId}</span></small></div>
+      <div><b><bdi>${written(request.toName || "کاربر")}</bdi></b><small>در انتظار تأیید${dot}<span class="unbroken" dir="ltr">${request.toId}</span></small></div>
       <button class="btn-neutral" type="button" @click=${() => cancel(request)}>لغو</button>
     </article>`,
   );
@@ -250,7 +251,7 @@ function addView() {
     ${found.map(
       ({ key, name }) => html`<article class="card person">
         ${face(name)}
-        <div><b><bdi>${name}</bdi></b><small dir="ltr">${key}</small></div>
+        <div><b><bdi>${written(name)}</bdi></b><small dir="ltr">${key}</small></div>
         <button class="btn-neutral" type="button" @click=${() => openPage("user_profile", { id: key, name })}>پروفایل</button>
       </article>`,
     )}`;

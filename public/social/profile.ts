@@ -25,6 +25,7 @@ import { startScreen } from "../shell/screen.ts";
 import { byId } from "../ui/dom.ts";
 import { cancelButton, formSheet } from "../ui/drawn-sheet.ts";
 import { field, phonesField } from "../ui/fields.ts";
+import { written } from "../ui/written.ts";
 
 /** The user's own profile. */
 
@@ -71,12 +72,12 @@ function draw(): void {
     html`
       <section class="card hero ${hasSignInEnded(profile) ? "" : "here"}">
         ${personPhotoField(photo, "avatar", PHOTO, draw)}
-        <h2><bdi>${name || (signedIn ? "کاربر" : "کاربر مهمان")}</bdi></h2>
+        <h2><bdi>${written(name || (signedIn ? "کاربر" : "کاربر مهمان"))}</bdi></h2>
         ${
           hasSignInEnded(profile)
             ? html`<p class="note-line warn">${ENDED}</p>
               <a class="btn-primary wide" href=${pageAddress("login")}>ورود دوباره</a>`
-            : html`<p class=${signedIn ? "on" : "muted"}>${signedIn ? profile.tagline || "آنلاین" : "مهمان"}</p>`
+            : html`<p class=${signedIn ? "on" : "muted"}><bdi>${written(signedIn ? profile.tagline || "آنلاین" : "مهمان")}</bdi></p>`
         }
         <div class="buttons">
           <button class="btn-accent" type="button" @click=${pickPhoto}>تغییر عکس</button>
@@ -100,7 +101,7 @@ function draw(): void {
 }
 
 const fact = (label: string, value: unknown) =>
-  html`<div class="fact-line"><dt>${label}</dt><dd><bdi>${value || "—"}</bdi></dd></div>`;
+  html`<div class="fact-line"><dt>${label}</dt><dd><bdi>${written(value || "—")}</bdi></dd></div>`;
 
 function figures() {
   const { received, paid, doneJobs, samples, solverPoints, savedPosts } = ownFigures();

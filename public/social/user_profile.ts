@@ -1,5 +1,6 @@
 import { html, nothing, render } from "lit-html";
 import { pictureAddress } from "../common/picture-address.ts";
+import { inOrder } from "../common/texts.ts";
 import { type PortfolioPost, slidesOf } from "../core/community/posts.ts";
 import { block, isBlocked, unblock } from "../core/social/blocked.ts";
 import {
@@ -27,6 +28,7 @@ import { startScreen } from "../shell/screen.ts";
 import { byId } from "../ui/dom.ts";
 import { listSheet } from "../ui/drawn-sheet.ts";
 import { face } from "../ui/face.ts";
+import { written } from "../ui/written.ts";
 import { openFeed } from "./post-feed.ts";
 import { reportForm } from "./report-sheet.ts";
 
@@ -41,10 +43,10 @@ const RELATIONS: Record<Relation, { figure: string; label: string; look: string;
   friend: {
     figure: "دوست",
     label: "دوست هستید",
-    look: "btn-primary btn-friend",
+    look: "btn-primary",
     act: () => alert("این کاربر در لیست دوستان است. برای حذف از صفحه دوستان استفاده کنید."),
   },
-  pending: { figure: "در انتظار", label: "لغو درخواست", look: "btn-primary btn-waiting", act: cancelRequest },
+  pending: { figure: "در انتظار", label: "لغو درخواست", look: "btn-primary", act: cancelRequest },
   none: { figure: "—", label: "درخواست دوستی", look: "btn-primary", act: sendRequest },
 };
 
@@ -60,7 +62,7 @@ function draw(): void {
   const phone = phoneOf(person);
   const points = solverPoints(person.id);
   const count = (value: unknown, name: string) => html`<div><dd>${value}</dd><dt>${name}</dt></div>`;
-  byId("userName").textContent = person.name;
+  byId("userName").textContent = inOrder(person.name);
   render(
     html`
       <section class="card">
@@ -73,8 +75,8 @@ function draw(): void {
           </dl>
         </div>
         <div class="user-bio">
-          <b><bdi>${person.name}</bdi></b>
-          ${person.tagline ? html`<p><bdi>${person.tagline}</bdi></p>` : nothing}
+          <b><bdi>${written(person.name)}</bdi></b>
+          ${person.tagline ? html`<p><bdi>${written(person.tagline)}</bdi></p>` : nothing}
           ${phone ? html`<p dir="ltr">${phone}</p>` : nothing}
           <small dir="ltr">${person.id}</small>
           <span class="badge warn">🏆 مشکلگشا · ${points > 0 ? `${points} پاسخ درست` : "۰"}</span>

@@ -9,6 +9,7 @@ import { openPage } from "../shell/links.ts";
 import { startScreen } from "../shell/screen.ts";
 import { byId } from "../ui/dom.ts";
 import { field } from "../ui/fields.ts";
+import { written } from "../ui/written.ts";
 import { bringBack, type FormerState, formerStates, hasOwnBooks } from "./former-state.ts";
 import { PelmaroTeam, saveOwnBooks, type Team } from "./team-service.ts";
 
@@ -63,7 +64,7 @@ function accountCard() {
   const { name, phone, role } = PelmaroAuth.getSession()?.user ?? {};
   return html`<section class="card">
     <span class="field-label">وضعیت حساب</span>
-    <p><bdi>${name || phone || ""}</bdi> — نقش حساب: ${role ?? ""}</p>
+    <p><bdi>${written(name || phone || "")}</bdi> — نقش حساب: ${role ?? ""}</p>
     ${field("ساخت کارگاه جدید (مدیر)", state, "name", { placeholder: "نام کارگاه مثلاً برق ساختمان" })}
     <button class="btn-primary wide" type="button" @click=${create}>ساخت کارگاه</button>
     <hr>
@@ -78,14 +79,14 @@ const othersCard = () =>
         <span class="field-label">کارگاههای من</span>
         ${state.others.map(
           (team) =>
-            html`<button class="btn-neutral wide" type="button" @click=${() => choose(team)}>${team.name}</button>`,
+            html`<button class="btn-neutral wide" type="button" @click=${() => choose(team)}><bdi>${written(team.name)}</bdi></button>`,
         )}
       </section>`
     : nothing;
 
 const teamCard = ({ name, role, memberCount = 0, inviteCode }: Team) => html`<section class="card">
   <span class="field-label">کارگاه فعال</span>
-  <h2><bdi>${name}</bdi></h2>
+  <h2><bdi>${written(name)}</bdi></h2>
   <p class="muted">نقش شما در کارگاه: ${role || "—"} | اعضا: ${memberCount}</p>
   <span class="field-label">کد دعوت</span>
   <p class="invite-code">${inviteCode || "—"}</p>
@@ -109,7 +110,7 @@ const leaveButton = () => html`<hr>
 
 const shutOutCard = () => html`<section class="card">
   <span class="field-label">کارگاه</span>
-  <h2><bdi>${AppDB.get(CARD)?.name}</bdi></h2>
+  <h2><bdi>${written(AppDB.get(CARD)?.name)}</bdi></h2>
   <p>دیگر عضو این کارگاه نیستی، یا کارگاه بسته شده است. آنچه اینجا ثبت کنی به کسی نمیرسد.</p>
   <button class="btn-primary wide" type="button" @click=${leave}>بازگشت به دادهٔ خودم</button>
 </section>`;

@@ -1,4 +1,5 @@
 import { html, nothing } from "lit-html";
+import { written } from "./written.ts";
 
 /** A date or a phone number, which is read in one piece. */
 const NUMBER = /^\+?[\d۰-۹][\d۰-۹ /-]*(\p{L}+ [\d۰-۹]+)?$/u;
@@ -18,5 +19,5 @@ export const dotted = (...facts: unknown[]) =>
     .filter(Boolean)
     .map(
       (fact, i) =>
-        html`${i ? dot : ""}<bdi class=${NUMBER.test(String(fact)) ? "unbroken" : nothing}>${fact}</bdi>`,
+        html`${i ? dot : ""}<bdi class=${NUMBER.test(String(fact)) ? "unbroken" : nothing}>${written(fact)}</bdi>`,
     );

@@ -1,5 +1,6 @@
 import { html, nothing, render, type TemplateResult } from "lit-html";
 import { closeSheet, markTyped, mayClose, openSheet } from "./sheets.ts";
+import { written } from "./written.ts";
 
 /** The one way to draw a sheet: its content is a template over the caller's state. */
 
@@ -160,7 +161,7 @@ const frame = (
   <div class="sheet ${full ? "full" : ""}" role="dialog" aria-label=${title}>
     <div class="sheet-top">
       ${back ? html`<button class="icon-btn back-btn" type="button" aria-label="برگشت" @click=${leaving(back)}>‹</button>` : nothing}
-      <h2 id=${titleId ?? nothing}><bdi>${title}</bdi></h2>
+      <h2 id=${titleId ?? nothing}><bdi>${written(title)}</bdi></h2>
       ${action ? html`<button class="text-btn" type="button" @click=${action.run}>${action.label}</button>` : nothing}
       ${back ? nothing : html`<button class="icon-btn" type="button" aria-label="بستن" @click=${leaving(closeSheet)}>✕</button>`}
     </div>

@@ -1,4 +1,5 @@
 import { html, nothing, type TemplateResult } from "lit-html";
+import { written } from "./written.ts";
 
 export interface PickRow {
   mark?: unknown;
@@ -14,6 +15,6 @@ export interface PickRow {
 export const pickRow = ({ mark, title, detail, chosen, none, pick }: PickRow): TemplateResult => html`
   <button type="button" class="pick-row ${chosen ? "chosen" : ""} ${none ? "none" : ""}" aria-pressed=${!!chosen} @click=${pick}>
     ${mark === undefined ? nothing : html`<span class="pick-mark">${mark}</span>`}
-    <span class="pick-text"><b><bdi>${title}</bdi></b>${detail ? html`<small>${detail}</small>` : nothing}</span>
+    <span class="pick-text"><b><bdi>${written(title)}</bdi></b>${detail ? html`<small>${written(detail)}</small>` : nothing}</span>
     ${chosen ? html`<span class="pick-tick">✓</span>` : nothing}
   </button>`;

@@ -16,6 +16,7 @@ import { dot } from "../ui/dotted.ts";
 import { keepPlace } from "../ui/kept-place.ts";
 import { onLongPress } from "../ui/long-press.ts";
 import { type MenuEntry, openMenu } from "../ui/record-menu.ts";
+import { written } from "../ui/written.ts";
 
 /** The list of all workers, its long-press menu, and putting them into another order. */
 
@@ -94,8 +95,8 @@ function card(worker: Worker, balance: number, unset: boolean, position: number)
   return html`<div class="list-card worker-card" data-key=${id} role="button" tabindex="0"
       @click=${() => !reordered && openProfile(id)}>
     <span class="avatar">${picture ? html`<img src=${picture} alt="" loading="lazy" decoding="async">` : "👤"}</span>
-    <span class="who"><b><bdi>${name || "—"}</bdi>${isSelfWorker(worker) ? " (خودم)" : ""}</b>
-      <small><bdi>${role || "بدون سمت"}</bdi>${phone ? html`${dot}<bdi dir="ltr">${phone}</bdi>` : nothing}${dot}${standing(balance, unset, id)}</small></span>
+    <span class="who"><b><bdi>${written(name || "—")}</bdi>${isSelfWorker(worker) ? " (خودم)" : ""}</b>
+      <small><bdi>${written(role || "بدون سمت")}</bdi>${phone ? html`${dot}<bdi dir="ltr">${phone}</bdi>` : nothing}${dot}${standing(balance, unset, id)}</small></span>
     ${reordered ? arrows(position) : unset ? wageButton(worker) : html`<span class="chevron">‹</span>`}
   </div>`;
 }

@@ -42,7 +42,7 @@ startScreen(() => {
   setTimeout(async () => {
     listCustomers();
     draw();
-    // the accounts are kept with every change; what an older version left amiss is put right behind the drawn report
+    // the accounts are kept with every change; what is amiss all the same is put right behind the drawn report
     await repairAccounts();
     loadReport();
   }, 300);

@@ -23,6 +23,7 @@ import { sinceWhenSheet } from "../sheets/since-when.ts";
 import { pageAddress } from "../shell/links.ts";
 import { addedMark, cancelButton, formSheet } from "../ui/drawn-sheet.ts";
 import { field, moneyField, phonesField, selectField } from "../ui/fields.ts";
+import { written } from "../ui/written.ts";
 
 /** The form of a worker, new or known. */
 
@@ -105,7 +106,7 @@ const person = () => html`
 /** Who the user is stands in his profile: what was typed here would not stay. */
 const ownPerson = () => html`
   <div class="field">
-  <p><b><bdi>${draft.name}</bdi></b></p>
+  <p><b><bdi>${written(draft.name)}</bdi></b></p>
   <p class="muted">نام، شماره، سمت و عکس خودت از پروفایل میآید.</p>
   <a class="btn-neutral wide" href=${pageAddress("profile")}>پروفایل من</a></div>`;
 

@@ -1,11 +1,10 @@
-import { SLOT_KEYS } from "../../public/common/backup-keys.ts";
 import { Refusal } from "../fields.ts";
+import { toJson } from "../raw-json.ts";
 import { MOST_KEPT } from "../takes.ts";
 import { withHeld } from "./given-up.ts";
 import { now, type Router } from "./http.ts";
-import { jsonChunks, toBytes } from "./json-reader.ts";
 import type { Raw } from "./records.ts";
-import { emptyList, type PackStore } from "./store.ts";
+import { emptyList, OFFICIAL, type PackStore } from "./store.ts";
 
 const TOO_LARGE =
   "پشتیبان تو از جای هر حساب روی سرور بزرگتر شده است و تازه نمیشود. اطلاعات این گوشی سر جایش است؛ از آن پشتیبان کامل بگیر.";
@@ -26,7 +25,7 @@ export function backupRoutes({ signedIn }: Router, { users, official }: PackStor
       throw new Refusal(TOO_LARGE, 413);
     const at = later(slot?.at);
     // a list, as its first sign tells
-    if (isAdmin && categories?.[0] === emptyList()[0]) official.set("", { categories, at, by: id });
+    if (isAdmin && categories?.[0] === emptyList()[0]) official.set(OFFICIAL, { categories, at, by: id });
     users.set(id, { collections: changed, at, phone, name, role });
     return { at };
   });
@@ -34,7 +33,7 @@ export function backupRoutes({ signedIn }: Router, { users, official }: PackStor
   /** What the phone has already, by the times it names, is not sent again. */
   signedIn("GET /online/backup/pull", ({ given: { since, officialSince }, caller }) => {
     const slot = users.get(caller.id);
-    const catalogue = official.get("");
+    const catalogue = official.get(OFFICIAL);
     const answer = new Map<string, unknown>([
       ["ok", true],
       ["collections", slot && slot.at !== since ? slot.collections : {}],
@@ -44,9 +43,8 @@ export function backupRoutes({ signedIn }: Router, { users, official }: PackStor
       ],
       ["officialAt", catalogue?.at ?? null],
       ["at", slot?.at ?? null],
-      ["keys", SLOT_KEYS],
     ]);
-    return toBytes(jsonChunks(answer));
+    return toJson(answer);
   });
 }
 

@@ -1,5 +1,6 @@
 import { fileURLToPath } from "node:url";
 import type { Application } from "express";
+import { settled } from "../data-file.ts";
 import { openTokens } from "../tokens.ts";
 import { backupRoutes } from "./backup.ts";
 import { chatRoutes } from "./chat-room.ts";
@@ -56,6 +57,6 @@ export function attachOnlinePack(app: Application) {
     unseenFiles,
     markSeen: kept(markSeen),
     /** Resolves when nothing is left to write. */
-    settled: store.settled,
+    settled,
   };
 }

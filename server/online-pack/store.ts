@@ -1,9 +1,9 @@
 import { text } from "../../public/common/chat-content.ts";
-import { isObject, type Json } from "../../public/common/json.ts";
+import type { Json } from "../../public/common/json.ts";
 import { phoneKey } from "../../public/common/phone-number.ts";
 import { type Taken, take, text as upTo } from "../fields.ts";
-import { DataFile, type StoredRow } from "./data-file.ts";
-import type { JsonReader } from "./json-reader.ts";
+import { rawJson, toJson } from "../raw-json.ts";
+import { openTables, Table } from "../tables.ts";
 import type {
   DirectMessage,
   DirectoryEntry,
@@ -18,91 +18,47 @@ import type {
   RoomMessage,
   UserSlot,
 } from "./records.ts";
-import { type Change, Table } from "./table.ts";
-
-/** The data file: the texts between the tables. Those in `MAPS` are objects by key, the others lists. */
-const LAYOUT = [
-  ['{"users":', "users"],
-  [',"official":', "official"],
-  [',"feed":{"posts":', "feed.posts"],
-  [',"comments":', "feed.comments"],
-  [',"quotes":', "feed.quotes"],
-  ['},"media":', "media"],
-  [',"chat":', "chat"],
-  [',"directory":', "directory"],
-  [',"social":{"requests":', "social.requests"],
-  [',"links":', "social.links"],
-  [',"dms":', "social.dms"],
-] as const;
-const MAPS = ["users", "media", "directory"];
 
 export const emptyList = (): Raw => Buffer.from("[]");
+
+/** The price list stands alone in the data file, under this name. */
+export const OFFICIAL = "official";
 
 export type PackStore = ReturnType<typeof openStore>;
 
 /** All that the pack keeps: in memory, and in the data file at `path`. */
 export function openStore(path: string) {
-  const file = new DataFile(path, pieces);
-  let undos: (() => void)[] = [];
-  const note = (change: Change, undo?: () => void) => {
-    file.note(change);
-    if (undo) undos.push(undo);
-  };
   const tables = {
-    users: new Table<UserSlot>("users", note, slotNames),
-    official: new Table<OfficialCatalogue>("official", note),
-    posts: new Table<FeedPost>("feed.posts", note, author),
-    comments: new Table<FeedComment>("feed.comments", note, author),
-    quotes: new Table<FeedQuote>("feed.quotes", note, author),
-    media: new Table<OnlineMedia>("media", note, author),
-    chat: new Table<RoomMessage>("chat", note),
-    directory: new Table<DirectoryEntry>("directory", note, entryNames),
-    requests: new Table<FriendRequest>("social.requests", note, ({ from, to }) => [from, to, `by ${from}`]),
-    links: new Table<FriendLink>("social.links", note, ({ a, b }) => [a, b]),
-    dms: new Table<DirectMessage>("social.dms", note, ({ from, to }) => [from, to]),
+    users: new Table<UserSlot>("users", slotNames),
+    official: new Table<OfficialCatalogue>(""),
+    posts: new Table<FeedPost>("feed.posts", author),
+    comments: new Table<FeedComment>("feed.comments", author),
+    quotes: new Table<FeedQuote>("feed.quotes", author),
+    media: new Table<OnlineMedia>("media", author),
+    chat: new Table<RoomMessage>("chat"),
+    directory: new Table<DirectoryEntry>("directory", entryNames),
+    requests: new Table<FriendRequest>("social.requests", ({ from, to }) => [from, to, `by ${from}`]),
+    links: new Table<FriendLink>(
+      "social.links",
+      ({ a, b }) => [a, b],
+      ({ a, b }) => linkKey(text(a), text(b)),
+    ),
+    dms: new Table<DirectMessage>("social.dms", ({ from, to }) => [from, to]),
   };
-  const byName = new Map<string, Table<object>>(
-    Object.values(tables).map((table) => [table.name, table as unknown as Table<object>]),
-  );
-
-  function* pieces(): Generator<unknown> {
-    for (const [before, name] of LAYOUT) {
-      yield before;
-      if (name === "official") yield tables.official.get("") ?? { categories: [] };
-      else yield* rowsOf(byName.get(name)!, MAPS.includes(name));
-    }
-    yield "}}";
-  }
-
+  const { users, official, posts, comments, quotes, media, chat, directory, requests, links, dms } = tables;
+  const content = () => ({
+    users: users.rows,
+    official: toJson(official.get(OFFICIAL) ?? { categories: [] }),
+    feed: { posts: posts.copy(), comments: comments.copy(), quotes: quotes.copy() },
+    media: media.rows,
+    chat: chat.copy(),
+    directory: directory.rows,
+    social: { requests: requests.copy(), links: links.copy(), dms: dms.copy() },
+  });
   let lastId = 0;
-  let unreadable: StoredRow[] = [];
-  const forget = () => {
-    for (const table of byName.values()) table.clear();
-    unreadable = [];
-  };
-  for (const [name, key, row] of file.load(readStore, readChange, forget)) {
-    if (row !== null && !isSoundRow(name, row)) unreadable.push([name, key, row]);
-    else byName.get(name)?.restore(key, row && shortened(name, row));
-  }
-  file.setAside(unreadable);
-
   return {
     ...tables,
-    /** Does something to the tables and keeps it, or leaves them as they were and fails. */
-    change<T>(act: () => T): T {
-      try {
-        const answer = act();
-        file.save();
-        return answer;
-      } catch (error) {
-        file.drop();
-        for (const undo of undos.reverse()) undo();
-        throw error;
-      } finally {
-        undos = [];
-      }
-    },
-    settled: () => file.settled(),
+    change: openTables(path, Object.values(tables), content, soundRow),
     /** Prefix and the time in milliseconds; of two made at one time the second has the next one's. */
     newId(prefix: string, table: { get(key: string): unknown }): string {
       do lastId = Math.max(Date.now(), lastId + 1);
@@ -110,17 +66,6 @@ export function openStore(path: string) {
       return `${prefix}_${lastId}`;
     },
   };
-}
-
-function* rowsOf(table: Table<object>, asMap: boolean): Generator<unknown> {
-  const [open, close] = asMap ? "{}" : "[]";
-  let before = open;
-  for (const [key, row] of table.entries()) {
-    yield asMap ? `${before}${JSON.stringify(key)}:` : before;
-    yield row;
-    before = ",";
-  }
-  yield before === open ? `${open}${close}` : close;
 }
 
 /** Links have no id. */
@@ -131,90 +76,19 @@ const author = ({ from }: { from: string }): string[] => [from];
 /** Lists of a row that others' requests go through. */
 const LISTS = ["media", "privateUsers", "likes", "comments"];
 
-const isSoundRow = (name: string, row: unknown): row is Json =>
-  isObject(row) &&
-  !Array.isArray(row) &&
-  (name !== "feed.posts" ||
-    (LISTS.every((field) => Array.isArray(row[field] ?? [])) &&
-      Object.values(row.reactions ?? {}).every(Array.isArray)));
-
-/** Longer than any text that was ever meant for the feed, which all phones fetch. */
-const LONGEST = 4000;
-
-/** Earlier versions took ids, names and signs of any length into the feed. */
-function shortened<T>(name: string, value: T): T {
-  if (!name.startsWith("feed.")) return value;
-  const cut = (one: unknown): unknown => {
-    if (typeof one === "string") return one.length > LONGEST ? one.slice(0, LONGEST) : one;
-    if (Array.isArray(one)) return one.map(cut);
-    if (!isObject(one)) return one;
-    return Object.fromEntries(Object.entries(one).map(([key, part]) => [cut(key), cut(part)]));
-  };
-  return cut(value) as T;
-}
-
-function* readStore(reader: JsonReader): Generator<StoredRow> {
-  for (const name of reader.members()) {
-    if (name !== "feed" && name !== "social") yield* readTable(reader, name);
-    else for (const inner of reader.members()) yield* readTable(reader, `${name}.${inner}`);
+function soundRow(table: string, row: Json): object | null {
+  // what is only handed out again stays text
+  if (table === "users") {
+    const collections = Object.entries(row.collections ?? {}).map(
+      ([key, one]) => [key, rawJson(one)] as const,
+    );
+    return { ...row, collections: new Map(collections) };
   }
-  reader.end();
-}
-
-function* readTable(reader: JsonReader, name: string): Generator<StoredRow> {
-  if (!reader.hasMembers()) reader.value();
-  else if (name === "official") yield [name, "", nextRow(reader, name)];
-  else if (MAPS.includes(name)) {
-    for (const key of reader.members()) yield [name, key, nextRow(reader, name)];
-  } else if (LAYOUT.some(([, known]) => known === name)) {
-    const taken = new Set<string>();
-    for (const _ of reader.members()) {
-      const row = nextRow(reader, name);
-      if (row === null) continue;
-      const { id, a, b } = row as Json;
-      let key = text(id) || linkKey(text(a), text(b));
-      // older versions gave two rows of one moment the same id
-      while (id && taken.has(key)) (row as Json).id = key += "0";
-      taken.add(key);
-      yield [name, key, row];
-    }
-  } else reader.value();
-}
-
-function readChange(reader: JsonReader): StoredRow {
-  const parts = reader.members();
-  const next = <T>(read: () => T): T => {
-    parts.next();
-    return read();
-  };
-  const name = next(() => reader.value<string>());
-  const key = next(() => reader.value<string>());
-  const row = next(() => readRow(reader, name));
-  if (!parts.next().done) throw new SyntaxError("no change");
-  return [name, key, row];
-}
-
-/** What is only handed out again stays text. */
-const TEXTS = new Set(["users.collections", "media.data", "official.categories"]);
-
-/** One that cannot be read is its text. */
-const nextRow = (reader: JsonReader, name: string): unknown => reader.either(() => readRow(reader, name));
-
-function readRow(reader: JsonReader, name: string): Json | null {
-  if (!["users", "media", "official"].includes(name)) return reader.value<Json | null>();
-  if (!reader.hasMembers()) return reader.value<null>();
-  const row: Json = {};
-  for (const field of reader.members()) {
-    if (!TEXTS.has(`${name}.${field}`)) row[field] = reader.value();
-    else if (name !== "users") row[field] = reader.text();
-    else {
-      const collections = new Map<string, Raw>();
-      for (const key of reader.members()) collections.set(key, reader.text());
-      row[field] = collections;
-    }
-  }
-  if (name === "users") row.collections ??= new Map();
-  return row;
+  const raw = table === "media" ? "data" : table === "" ? "categories" : "";
+  if (raw && row[raw]) return { ...row, [raw]: rawJson(row[raw]) };
+  if (table !== "feed.posts") return row;
+  const lists = [...LISTS.map((field) => row[field] ?? []), ...Object.values(row.reactions ?? {})];
+  return lists.every(Array.isArray) ? row : null;
 }
 
 /** Ids and names are compared so; a name also without its blanks, as the phone sends it. */

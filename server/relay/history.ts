@@ -1,7 +1,9 @@
 import type { KeptContent } from "../../public/common/chat-content.ts";
+import { isObject } from "../../public/common/json.ts";
+import { type Change, DataFile } from "../data-file.ts";
 import { NumberedRows } from "../numbered-rows.ts";
+import { rawJson } from "../raw-json.ts";
 import { newestFairly, openShares } from "../shares.ts";
-import { keyOf, openHistoryFile } from "./history-file.ts";
 
 /** A message as it is kept, forwarded and replayed. */
 export interface StoredMessage extends KeptContent {
@@ -44,12 +46,14 @@ export interface History {
 
 /** What a single message costs does not depend on how many there are. */
 export function openHistory(path: string, limit: number): History {
-  const file = openHistoryFile(path, (messages) => newestFairly(messages, limit, ({ from }) => from));
+  const known = new Map<string, StoredMessage>();
+  /** What else the file holds; it is written back unchanged. */
+  const others: Record<string, Buffer> = {};
+  const file = new DataFile(path, () => ({ messages: [...known.values()], ...others }));
   const rows = new NumberedRows<Row>();
   let end = 0;
   const people = new Map<string, NumberedRows<Row>>();
   const shares = openShares<Row>(limit);
-  const known = new Map<string, StoredMessage>();
   const files = new Map<string, number>();
   const countFile = ({ from, fileData }: StoredMessage, sign: 1 | -1) => {
     const left = (files.get(from) ?? 0) + sign * (fileData?.length ?? 0);
@@ -81,7 +85,22 @@ export function openHistory(path: string, limit: number): History {
     known.delete(keyOf(message));
     countFile(message, -1);
   };
-  for (const message of file.messages) take(message);
+  file.load((table, key, row) => {
+    if (!table) others[key] = rawJson(row);
+    else if (row === null) known.delete(key);
+    else if (!isObject(row) || Array.isArray(row)) return false;
+    else {
+      const message = row as unknown as StoredMessage;
+      const id = key || keyOf(message);
+      // two of one id in the file
+      if (!key && known.has(id)) return false;
+      known.set(id, Object.assign(known.get(id) ?? {}, message));
+    }
+    return true;
+  });
+  const stored = newestFairly([...known.values()], limit, ({ from }) => from);
+  known.clear();
+  for (const message of stored) take(message);
 
   return {
     of: (person) => people.get(person)?.all() ?? [],
@@ -92,7 +111,14 @@ export function openHistory(path: string, limit: number): History {
     find: (key) => known.get(keyOf(key)),
     add(message) {
       const gone = rows.length < limit ? undefined : (shares.firstToGo(message.from) ?? rows.first);
-      file.add(message, gone?.message);
+      const key = keyOf(message);
+      // first without one that had this id: read twice, it still comes to stand at the end
+      const changes: Change[] = [
+        ["messages", key, null],
+        ["messages", key, message],
+      ];
+      if (gone) changes.push(["messages", keyOf(gone.message), null]);
+      file.add(changes);
       if (gone) drop(gone);
       take(message);
     },
@@ -100,7 +126,7 @@ export function openHistory(path: string, limit: number): History {
     change(message, values) {
       const given = Object.entries(values) as [keyof StoredMessage, unknown][];
       if (given.every(([name, value]) => message[name] === value)) return;
-      file.change(message, values);
+      file.add([["messages", keyOf(message), values]]);
       countFile(message, -1);
       Object.assign(message, values);
       countFile(message, 1);
@@ -109,3 +135,5 @@ export function openHistory(path: string, limit: number): History {
 }
 
 const bothOf = ({ from, to }: StoredMessage): Set<string> => new Set([from, to]);
+
+const keyOf = ({ from, id }: Pick<StoredMessage, "from" | "id">): string => JSON.stringify([from, id]);

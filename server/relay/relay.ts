@@ -2,6 +2,7 @@ import type { AddressInfo } from "node:net";
 import { WebSocket, WebSocketServer } from "ws";
 import { FIELDS, text, WITHDRAWN } from "../../public/common/chat-content.ts";
 import { isObject } from "../../public/common/json.ts";
+import { settled } from "../data-file.ts";
 import { Refusal, type Taken, take } from "../fields.ts";
 import { isTangled } from "../nesting.ts";
 import { newestFairly } from "../shares.ts";
@@ -216,7 +217,7 @@ export async function startRelay(choice: RelayChoice): Promise<Relay> {
     close: () =>
       new Promise((resolve) => {
         presence.stop();
-        server.close(() => resolve());
+        server.close(() => resolve(settled()));
         for (const socket of server.clients) {
           // frames whose turn has not come are not handled any more: the file may soon be another relay's
           socket.removeAllListeners("message");

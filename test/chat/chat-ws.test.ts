@@ -1,5 +1,5 @@
 import assert from "node:assert/strict";
-import { mkdtempSync, rmSync } from "node:fs";
+import { mkdtempSync, readdirSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join as path } from "node:path";
 import { after, afterEach, beforeEach, test } from "node:test";
@@ -45,7 +45,7 @@ beforeEach(async () => {
 afterEach(async () => {
   ChatWS.disconnect();
   await relay.close();
-  rmSync(path(folder, "h.json"), { force: true });
+  for (const name of readdirSync(folder)) rmSync(path(folder, name));
 });
 after(() => rmSync(folder, { recursive: true }));
 

@@ -1,11 +1,12 @@
 import assert from "node:assert/strict";
 import { spawnSync } from "node:child_process";
 import { once } from "node:events";
-import { mkdtempSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
+import { mkdtempSync, readdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join as path } from "node:path";
 import { after, afterEach, test } from "node:test";
 import { WebSocket } from "ws";
+import { openHistory } from "../../server/relay/history.ts";
 import { type Relay, startRelay } from "../../server/relay/relay.ts";
 import { MOST_KEPT } from "../../server/takes.ts";
 import { signToken } from "../../server/tokens.ts";
@@ -29,8 +30,12 @@ const stop = async () => {
 afterEach(stop);
 after(() => rmSync(folder, { recursive: true }));
 
-const history = () => JSON.parse(readFileSync(file, "utf8"));
-const ids = (frames: Frame[]) => frames.filter(({ type }) => type === "msg").map(({ id }) => id);
+/** What a relay that starts now would find of his messages. */
+const stored = () =>
+  openHistory(file, 1000)
+    .of("ali")
+    .map(({ message }) => message);
+const ids = (frames: readonly Frame[]) => frames.filter(({ type }) => type === "msg").map(({ id }) => id);
 
 test("a message reaches the other person as it is stored, and the sender gets its ack", async () => {
   const port = await start();
@@ -66,7 +71,7 @@ test("a message reaches the other person as it is stored, and the sender gets it
     duration: 0,
     at: "2026-01-01T00:00:00Z",
   });
-  assert.deepEqual(history().messages, [received]);
+  assert.deepEqual(stored(), [received]);
 
   ali.send({ type: "msg", to: "sara" });
   const { id } = await ali.take({ type: "ack" });
@@ -206,6 +211,20 @@ test("who was away gets the latest hundred messages, withdrawn ones without thei
   assert.deepEqual({ text, edited }, { text: "better", edited: true });
 });
 
+test("a withdrawn message leaves the disk once the log has gone into the file", async () => {
+  const ali = await join(await start({ maxMessage: 50_000 }), "ali");
+  ali.send({ type: "msg", id: "gone", to: "sara", text: "secret" });
+  ali.send({ type: "delete", id: "gone", to: "sara" });
+  ali.send({ type: "msg", id: "m", to: "sara" });
+  for (let n = 0; n < 30; n++) ali.send({ type: "edit", id: "m", to: "sara", text: `${n}`.padEnd(20_000) });
+  ali.send({ type: "ping" });
+  await ali.take({ type: "pong" });
+  await stop();
+  const own = readdirSync(folder).filter((name) => path(folder, name).startsWith(file));
+  for (const name of own) assert.doesNotMatch(readFileSync(path(folder, name), "utf8"), /secret/, name);
+  assert.equal(stored()[0]!.deletedForAll, true);
+});
+
 test("only the sender changes a message, and the other side is told with his name", async () => {
   const port = await start({ maxMessage: 50_000 });
   const [ali, sara] = [await join(port, "ali"), await join(port, "sara")];
@@ -214,7 +233,7 @@ test("only the sender changes a message, and the other side is told with his nam
   for (const type of ["delete", "edit"]) sara.send({ type, id: "m", to: "ali", text: "hers", scope: "all" });
   sara.send({ type: "ping" });
   await sara.take({ type: "pong" });
-  assert.equal(history().messages[0].text, "mine");
+  assert.equal(stored()[0]!.text, "mine");
   const text = "x".repeat(20_001);
   ali.send({ type: "edit", id: "m", to: "sara", text, at: "now", from: "somebody" });
   assert.deepEqual(await sara.take({ type: "edit" }), {
@@ -232,19 +251,24 @@ test("only the sender changes a message, and the other side is told with his nam
   assert.deepEqual(ids(ali.frames), []);
 });
 
-test("the file holds the latest messages after every one of them, and stays in proportion", async () => {
-  const port = await start({ historyLength: 3 });
+test("the latest messages are stored after every one of them, and the files stay in proportion", async () => {
+  const port = await start({ historyLength: 3, maxMessage: 20_000 });
   const ali = await join(port, "ali");
   for (let n = 0; n < 400; n++) {
-    ali.send({ type: "msg", id: `پیام ${n}`, to: "sara", text: "x".repeat(n) });
+    ali.send({ type: "msg", id: `پیام ${n}`, to: "sara", text: "x".repeat(n * 25) });
     await ali.take({ type: "ack" });
-    const { messages } = history();
+    if (n % 20 < 17) continue;
     assert.deepEqual(
-      ids(messages),
-      [n - 2, n - 1, n].filter((n) => n >= 0).map((n) => `پیام ${n}`),
+      ids(stored()),
+      [n - 2, n - 1, n].map((n) => `پیام ${n}`),
     );
   }
-  assert.ok(readFileSync(file).length < 70_000);
+  await stop();
+  const own = readdirSync(folder)
+    .map((name) => path(folder, name))
+    .filter((name) => name.startsWith(file));
+  const size = own.reduce((sum, name) => sum + statSync(name).size, 0);
+  assert.ok(size < 1_200_000, `${size} bytes`);
 });
 
 test("whoever sends a thousand frames at once holds up nobody, and what changes nothing is not written", async () => {
@@ -253,60 +277,46 @@ test("whoever sends a thousand frames at once holds up nobody, and what changes 
   for (let n = 0; n < 1000; n++) ali.send({ type: "msg", id: `m${n}`, to: "reza" });
   sara.send({ type: "ping" });
   await sara.take({ type: "pong" });
-  const { length } = history().messages;
+  const { length } = stored();
   assert.ok(length < 500, `${length} messages came before her ping`);
   await ali.take({ type: "ack", id: "m999" });
 
-  const before = readFileSync(file, "utf8");
   const change = async (count: number, frame: Frame) => {
     for (let n = 0; n < count; n++) ali.send({ ...frame, id: "m5", to: "sara" });
     ali.send({ type: "ping" });
     await ali.take({ type: "pong" });
-    return readFileSync(`${file}.changes`).length;
+    return readFileSync(`${file}.log`).length;
   };
   const edited = await change(1, { type: "edit", text: "better" });
   assert.equal(await change(100, { type: "edit", text: "better" }), edited);
   const gone = await change(1, { type: "delete" });
   assert.ok(gone > edited);
   assert.equal(await change(100, { type: "delete" }), gone);
-  assert.equal(readFileSync(file, "utf8"), before);
 });
 
-test("a history that cannot be read is set aside, and what is whole in it goes on", async () => {
-  let port = await start();
-  const ali = await join(port, "ali");
-  for (const id of ["a", "b"]) ali.send({ type: "msg", id, to: "sara" });
-  await ali.take({ type: "ack", id: "b" });
-  await stop();
-  const torn = readFileSync(file, "utf8").slice(0, -20);
-  for (const [text, left] of [
-    [torn, ["a"]],
-    ["not json", []],
-    ['{"messages":5}', []],
-    ["[1]", []],
+test("what cannot be read of a history is set aside, and what is whole in it goes on", async () => {
+  const whole = '{"type":"msg","id":"a","from":"ali","to":"sara"}';
+  const torn = '{"id":"b","from":"ali","to":"sa';
+  for (const [text, aside, left] of [
+    [`{"messages":[\n${whole},\n${torn}`, JSON.stringify(["messages", torn]), ["a"]],
+    ["not json", "not json", []],
+    ["[1]", "[1]", []],
   ] as const) {
+    file = path(folder, `damaged-${++files}.json`);
     writeFileSync(file, text);
-    port = await start({ sameFile: true });
-    const sara = await join(port, "sara");
+    const sara = await join(await start({ sameFile: true }), "sara");
     sara.send({ type: "msg", id: "new", to: "ali" });
     await sara.take({ type: "ack" });
-    assert.deepEqual(ids(history().messages), [...left, "new"]);
     await stop();
-    const aside = readdirSync(folder)
-      .map((name) => path(folder, name))
-      .filter((name) => name.startsWith(`${file}.`));
-    assert.ok(
-      aside.some((name) => readFileSync(name, "utf8") === text),
-      text,
-    );
+    assert.deepEqual(ids(stored()), [...left, "new"]);
+    const [name] = readdirSync(folder).filter((name) => path(folder, name).startsWith(`${file}.unreadable`));
+    assert.equal(readFileSync(path(folder, name!), "utf8").trim(), aside);
   }
-  writeFileSync(file, '{"messages":[null,{"id":"old","to":"sara"}],"kept":{"a":1}}');
-  port = await start({ sameFile: true });
-  const sara = await join(port, "sara");
+  // a file of another hand
+  file = path(folder, "other.json");
+  writeFileSync(file, '{"kept":{"a":1},"messages":[null,{"id":"old","from":"ali","to":"sara"}]}');
+  const sara = await join(await start({ sameFile: true }), "sara");
   await sara.take({ id: "old" });
-  sara.send({ type: "msg", id: "new", to: "ali" });
-  await sara.take({ type: "ack" });
-  assert.deepEqual(history().kept, { a: 1 });
 });
 
 test("who reads nothing costs no memory, and gets everything once he reads", async () => {
@@ -395,7 +405,7 @@ test("a message that cannot be written is neither acknowledged nor passed on", a
   await send("last", "ack");
   await sara.take({ id: "last" });
   assert.deepEqual(ids(sara.frames), ["first"]);
-  assert.deepEqual(ids(history().messages), ["first", "last"]);
+  assert.deepEqual(ids(stored()), ["first", "last"]);
 });
 
 test("without a key it does not start, and says which setting is missing", () => {

@@ -121,7 +121,7 @@ test("selected customers go to the trash with their ledger rows, the hidden ones
   assert.ok(await page.locator("#bulkBar").isHidden(), "back ends the selection and stays on the page");
   await hold(page, "پروین", "select");
   await page.locator("[data-key]", { hasText: "یاسر" }).click();
-  assert.equal(await page.innerText("#bulkCount"), "2 انتخابشده");
+  assert.equal(await page.innerText("#bulkCount"), "۲ انتخابشده");
   await page.setViewportSize({ width: 320, height: 740 });
   assert.ok((await page.locator("#bulkCount").boundingBox())!.height < 32, "the count stands in one line");
   await page.click("#searchToggle");

@@ -39,11 +39,7 @@ after(() => Object.assign(Math, { random: chance }));
 
 const ways: Record<string, () => Pair> = {
   workshop,
-  "backup slot": () => slot(),
-  // both have exchanged for long before the server keeps what workers worked and were paid
-  "backup slot of an earlier version, which is updated": () => slot((exchanges) => exchanges >= 6),
-  "backup slot that goes back to an earlier version for a while": () =>
-    slot((exchanges) => exchanges < 4 || exchanges >= 8),
+  "backup slot": slot,
   "the backup slot and the workshop, as on both phones of its manager": bothWays,
 };
 

@@ -4,7 +4,6 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { after } from "node:test";
 import { openTeams } from "../../host/accounts/teams.ts";
-import { LATER_KEYS, SLOT_KEYS } from "../../public/common/backup-keys.ts";
 import type { Json } from "../../public/common/json.ts";
 import { AppDB } from "../../public/core/db.ts";
 import { pullBackup, pushBackup } from "../../public/core/online/backup.ts";
@@ -76,30 +75,22 @@ export function bothWays(): Pair {
   };
 }
 
-/** Whether the server keeps all that it can goes by the number of the exchange. */
-export function slot(keepsAll = (_exchanges: number) => true): Pair {
-  let exchanges = 0;
+export function slot(): Pair {
   let held = { collections: {}, at: null as string | null };
   let clock = 0;
   const server = {
-    pull: async ({ since }: { since: string }) => {
-      const answer = { ...structuredClone(held), ...(keepsAll(exchanges) && { keys: SLOT_KEYS }) };
-      return held.at && held.at === since ? { ...answer, collections: {} } : answer;
-    },
+    pull: async ({ since }: { since: string }) =>
+      structuredClone(held.at && held.at === since ? { ...held, collections: {} } : held),
     async push({ since, collections }: { since: string | null; collections: Json }) {
       if (since !== held.at) throw new Error("SLOT_CHANGED");
       const at = new Date(++clock).toISOString();
-      const kept = Object.entries(collections).filter(
-        ([key]) => keepsAll(exchanges) || !LATER_KEYS.includes(key),
-      );
-      held = structuredClone({ collections: { ...held.collections, ...Object.fromEntries(kept) }, at });
+      held = structuredClone({ collections: { ...held.collections, ...collections }, at });
       return { at };
     },
   };
   return {
     take: stores(() => session("u")),
     async exchange() {
-      exchanges++;
       await pullBackup(server);
       await pushBackup(server);
     },

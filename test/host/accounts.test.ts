@@ -1,6 +1,6 @@
 import assert from "node:assert/strict";
 import { once } from "node:events";
-import { appendFile, mkdtemp, readFile, rm, stat, writeFile } from "node:fs/promises";
+import { appendFile, mkdtemp, readdir, readFile, rm, stat, writeFile } from "node:fs/promises";
 import { request } from "node:http";
 import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
@@ -9,6 +9,7 @@ import { afterEach, beforeEach, mock, test } from "node:test";
 import { setTimeout } from "node:timers/promises";
 import express from "express";
 import { accountRoutes } from "../../host/accounts/routes.ts";
+import { settled } from "../../server/data-file.ts";
 import { MOST_KEPT } from "../../server/takes.ts";
 
 const REZA = { phone: "۰۹۱۲ ۰۰۰ ۱۰۰۱", password: "secret1", name: "رضا" };
@@ -24,6 +25,7 @@ beforeEach(async () => {
 afterEach(async () => {
   mock.timers.reset();
   for (const one of stop) await one();
+  await settled();
   await rm(folder, { recursive: true, force: true });
 });
 
@@ -180,7 +182,7 @@ test("no member's record stands in the way of the others, and a broken-off write
   assert.equal((await write("odd", '{"id":{"toString":1}}')).status, 200);
   assert.deepEqual(await jobs(), ["a", "odd"]);
 
-  await appendFile(join(folder, "teams", `${team.id}.log`), '{"type":"upsert","coll');
+  await appendFile(join(folder, "teams.json.log"), '[["records","coll');
   assert.equal((await write("b", '{"id":"b"}')).status, 200);
   ask = await start();
   assert.deepEqual(await jobs(), ["a", "odd", "b"]);
@@ -191,7 +193,7 @@ test("a workshop's log stays in proportion to its records, which have their allo
   t.after(() => Object.assign(MOST_KEPT, { workshops, ownChanges }));
   Object.assign(MOST_KEPT, { workshops: 3_000_000, ownChanges: 6_000_000 });
   let ask = await start();
-  const { token, user } = await ask("auth/register", REZA);
+  const { token } = await ask("auth/register", REZA);
   const { team } = await ask("teams", { name: "" }, token);
   const write = (id: string, length: number, type = "upsert") =>
     ask(
@@ -199,10 +201,16 @@ test("a workshop's log stays in proportion to its records, which have their allo
       { type, collection: "jobs", recordId: id, data: { id, x: "x".repeat(length) } },
       token,
     );
-  const log = join(folder, "teams", `${team.id}.log`);
+  /** What the disk holds of the workshops. */
+  const stored = async () => {
+    const names = (await readdir(folder)).filter((name) => name.startsWith("teams.json"));
+    const sizes = names.map(async (name) => (await stat(join(folder, name))).size);
+    return (await Promise.all(sizes)).reduce((sum, size) => sum + size, 0);
+  };
   for (let n = 0; n < 12; n++) {
     assert.equal((await write("a", 1_000_000 + n)).status, 200);
-    assert.ok((await stat(log).catch(() => ({ size: 0 }))).size < 4_000_000);
+    await settled();
+    assert.ok((await stored()) < 4_000_000);
   }
   assert.equal((await write("b", 1_500_000)).status, 200);
   const { status, message } = await write("c", 1_000_000);
@@ -216,12 +224,9 @@ test("a workshop's log stays in proportion to its records, which have their allo
     const change = { type: "update", collection: "jobs", recordId: data.id, data };
     assert.equal((await ask("sync/operations", change, token)).status, 200);
   }
-  assert.ok((await stat(join(folder, "own", `${user.id}.log`))).size < 8_000_000);
+  await settled();
+  assert.ok((await stored()) < 12_000_000);
 
-  const file = join(folder, "teams", `${team.id}.json`);
-  const stored = JSON.parse(await readFile(file, "utf8"));
-  stored.collections[0].records.push(null);
-  await writeFile(file, JSON.stringify(stored));
   await writeFile(
     join(folder, "accounts.json"),
     (await readFile(join(folder, "accounts.json"), "utf8")).replace("[", "[5,"),

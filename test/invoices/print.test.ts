@@ -168,6 +168,17 @@ test("the other layouts show each line's own sum and end with the sum to pay", (
   assert.equal(InvoiceTemplates.paperOf({ template: "thermal_min" }), "80mm");
 });
 
+test("on every paper the groups of a phone or card number are read from left to right", () => {
+  seed({ customers: [{ ...customers[0]!, address: "تهران، تلفن (021) 8877 6655" }] });
+  const settings = { footer: "تماس: 0912 111 2233", payInfo: "کارت ۶۰۳۷-۹۹۱۱-۲۲۳۳-۴۴۵۵ به نام رضا" };
+  for (const { id: template } of InvoiceTemplates.list()) {
+    const html = InvoiceTemplates.render({ ...bill, title: "کار 0912 111 2233" }, { ...settings, template });
+    const apart = html.replace(/<bdi dir="ltr">[^<]*<\/bdi>/g, "");
+    assert.match(html, /<bdi dir="ltr">۶۰۳۷-۹۹۱۱-۲۲۳۳-۴۴۵۵<\/bdi>/, template);
+    assert.doesNotMatch(apart, /2233|6655|۲۲۳۳/, template);
+  }
+});
+
 test("a classic record is printed with the date, currency and buyer written on it; blocks that are off or empty are left out", () => {
   const classic: Invoice = {
     ...bill,

@@ -694,7 +694,7 @@ test("the data of the time before the ledger is booked once", () => {
 
   seed({ customers: [reza], ...older, ledger: ledger.slice(0, 3), ledgerVersion: "2" });
   Accounting.ensureMigrated();
-  assert.equal(stored("ledgerVersion"), 4);
+  assert.equal(stored("ledgerVersion"), 3);
   assert.equal(rows().length, 3);
 });
 

@@ -15,7 +15,7 @@ const job = (id: string, amount: number) =>
   ({ id, title: id, customerId: "c1", amount, scheduledAt: "2025-01-01T09:00", status: "todo" }) as Job;
 const entry = (amount: number) => ({ amount, date: "2025-03-01", method: "cash", note: "" });
 const open = (...jobs: Job[]) => {
-  seed({ customers, jobs, ledgerVersion: "4" });
+  seed({ customers, jobs, ledgerVersion: "3" });
   Accounting.settleAccounts("c1");
 };
 const net = (id = "c1") => Accounting.repairCustomer({ id }).net;

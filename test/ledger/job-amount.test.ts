@@ -17,7 +17,7 @@ const open = (j: number, k = 0) => {
   seed({
     customers: [{ id: "c", name: "رضا" } as Customer],
     jobs: [job("j", j), job("k", k)],
-    ledgerVersion: "4",
+    ledgerVersion: "3",
   });
 };
 const bill = (id: string, total: number, choice?: LinkChoice, jobId = "j") =>
@@ -382,17 +382,19 @@ test("an invoice written before its job takes the place of the job's amount as i
   assert.equal(Accounting.repairCustomer({ id: "c" }).net, 5000);
 });
 
-test("a job whose invoices an earlier version noted keeps its amount, and goes on from it", () => {
-  open(800);
-  const link = { jobId: "j", linkedJobId: "j", jobAmountApplied: true, _lastAppliedTotal: 300 };
-  const replaced = { ...link, jobAmountMode: "replace", _replacedAmount: 500, _jobAmount: 300 };
-  AppDB.putAny("savedInvoices", [{ id: "i", customerId: "c", date: "2025-01-01", total: 300, ...replaced }]);
-  AppDB.change("jobs", "j", { amount: 300, invoiced: { amount: 300, parts: { i: -200 } } } as Partial<Job>);
-  Accounting.fitJobAmounts();
-  throughTrash("j");
-  assert.equal(AppDB.findById("jobs", "j")?.amount, 300);
-  bill("i", 350);
-  assert.equal(AppDB.findById("jobs", "j")?.amount, 350);
-  bill("i", 350, "add");
-  assert.equal(AppDB.findById("jobs", "j")?.amount, 850);
+test("a job that has noted no invoices goes by the flags on them: it keeps its amount, and goes on from it", () => {
+  for (const [mode, amount] of [
+    ["replace", 300],
+    ["add", 800],
+  ] as const) {
+    open(amount);
+    const link = { jobId: "j", linkedJobId: "j", jobAmountApplied: true, _lastAppliedTotal: 300 };
+    const invoice = { id: "i", customerId: "c", date: "2025-01-01", total: 300, jobAmountMode: mode };
+    AppDB.putAny("savedInvoices", [{ ...invoice, ...link }]);
+    Accounting.fitJobAmounts();
+    throughTrash("j");
+    assert.equal(AppDB.findById("jobs", "j")?.amount, amount);
+    bill("i", 350);
+    assert.equal(AppDB.findById("jobs", "j")?.amount, amount + 50);
+  }
 });

@@ -1,6 +1,5 @@
 import assert from "node:assert/strict";
 import { after, before, beforeEach, test } from "node:test";
-import { LATER_KEYS } from "../../public/common/backup-keys.ts";
 import type { Json } from "../../public/common/json.ts";
 import type { Customer, Job, Worker } from "../../public/common/records.ts";
 import { AppDB } from "../../public/core/db.ts";
@@ -98,7 +97,7 @@ test("a new phone gets the shop back, to the last toman", async () => {
   Accounting.ensureMigrated();
   await pullBackup(server());
   assert.equal(Accounting.quickCustomerNet(reza as any), 650_000);
-  assert.equal(stored("ledgerVersion"), 4);
+  assert.equal(stored("ledgerVersion"), 3);
   assert.deepEqual(stored("ledger"), JSON.parse(phones.get("old")!.ledger!));
   assert.equal(AppDB.list("workers")[0]!.payments, undefined, "paid for days that are not here");
   assert.equal(hasUnsent(), true);
@@ -212,7 +211,7 @@ test("what was put right before it was deleted is so too when the other phone gi
       user = { sub: `u${++users}` };
       phones.clear();
       inUse = "";
-      take("a", { customers: [customer("c1")], workers: [worker], ledgerVersion: 4 });
+      take("a", { customers: [customer("c1")], workers: [worker], ledgerVersion: 3 });
       Accounting.saveInvoice({ id: "i1", title: "", customerId: "c1", total: 200, date: "2025-01-01" });
       savePayment({ ...paid, amount: 50, customerId: "c1", allocations: [] });
       payWorker(own(), { amount: 100, note: "", date: "2025-01-03", receipt: null });
@@ -253,7 +252,7 @@ test("what was put right before it was deleted is so too when the other phone gi
 
 /** The accounts have to be settled after the next exchange: the customer is wanted again. */
 async function deletedThereAndPaidHere(): Promise<void> {
-  take("first", { customers: [customer("c1")], ledgerVersion: 4 });
+  take("first", { customers: [customer("c1")], ledgerVersion: 3 });
   await pushBackup(server());
   take("second");
   await pullBackup(server());
@@ -369,7 +368,7 @@ test("a workshop that one user of a phone enters and leaves deletes and reverts 
     const { collections } = await server().pull({ since: "", officialSince: "" });
     return (collections.customers as Customer[]).map(({ id, notes }) => [id, notes].join(" ").trim()).sort();
   };
-  take("shared", { customers: ["c1", "c2", "deleted"].map((id) => customer(id)), ledgerVersion: 4 });
+  take("shared", { customers: ["c1", "c2", "deleted"].map((id) => customer(id)), ledgerVersion: 3 });
   await exchange();
   AppDB.change("customers", "c2", { notes: "نرسیده" });
 
@@ -495,20 +494,6 @@ test("a server that has lost its data gets it again", async () => {
   assert.equal(hasUnsent(), true);
 });
 
-/** The road to a server that keeps no workers' records and no settings yet, and does not say what it keeps. */
-function olderServer() {
-  const { pull, push } = server();
-  const without = (collections: Json) =>
-    Object.fromEntries(Object.entries(collections).filter(([key]) => !LATER_KEYS.includes(key)));
-  return {
-    async pull(known: Record<string, string>) {
-      const { keys: _, ...answer } = await pull(known);
-      return { ...answer, collections: without(answer.collections) };
-    },
-    push: (body: { collections: Json }) => push({ ...body, collections: without(body.collections) }),
-  };
-}
-
 const day = (id: string, date: string) => ({
   id,
   date,
@@ -520,30 +505,24 @@ const day = (id: string, date: string) => ({
 const karim: Worker = { id: "w1", name: "کریم", payType: "daily", wage: 100 };
 const owedTo = (id: string) => accountOf(AppDB.findById("workers", id)!).balance;
 
-test("two phones that each kept a worker's days and pay come to one account of him once the server keeps them", async () => {
-  const old = olderServer();
+test("two phones that each kept a worker's days and pay come to one account of him", async () => {
   take("a", { workers: [karim], workerAttendance_w1: [day("d1", "2025-01-01"), day("d2", "2025-01-02")] });
   const entry = { note: "", date: "2025-01-03", receipt: null };
   payWorker(AppDB.list("workers")[0]!, { ...entry, amount: 50 });
   payWorker(AppDB.list("workers")[0]!, { ...entry, amount: 900 });
   const [wrong, right] = AppDB.list("workerPayments_w1");
-  await pushBackup(old);
   // the second phone was set up from the first one's full backup
   const copy = textsOfPhone();
   take("b", copy);
-  await pullBackup(old);
   take("a");
   removeMoney("payments", karim, wrong!.id);
   editPayment(karim, right!.id, { amount: 60, note: "", date: entry.date });
-  await pushBackup(old);
   take("b");
-  await pullBackup(old);
   AppDB.setSync("workerAttendance_w1", [
     ...[day("d3", "2025-01-03"), day("logged again", "2025-01-04")],
     ...AppDB.list("workerAttendance_w1"),
   ] as any);
   payWorker(karim, { ...entry, amount: 30 });
-  await pushBackup(old);
   take("a");
   AppDB.setSync("workerAttendance_w1", [
     day("d4", "2025-01-04"),
@@ -564,19 +543,6 @@ test("two phones that each kept a worker's days and pay come to one account of h
     );
     assert.equal(owedTo("w1"), 400 - 60 - 30, name);
     assert.equal(hasUnsent(), false);
-  }
-});
-
-test("a phone of an earlier version that deletes a worker costs nobody his days", async () => {
-  take("a", { workers: [karim, { id: "w2", name: "علی" }], workerAttendance_w1: [day("d1", "2025-01-01")] });
-  await pushBackup(server());
-  const { push } = server();
-  await push({ collections: { workers: [] } });
-  for (const name of ["a", "b"]) {
-    take(name);
-    await pullBackup(server());
-    await pushBackup(server());
-    assert.deepEqual([ids("workers"), ids("workerAttendance_w1")], [["w1"], ["d1"]], name);
   }
 });
 
@@ -626,6 +592,23 @@ test("accounts that a full phone could not settle are settled once there is room
   await pullBackup(server());
   assert.deepEqual([ids("customers"), store.getItem("pelmaro_backup_waits")], [["c1"], null]);
   assert.equal(Accounting.quickCustomerNet(AppDB.findById("customers", "c1")!), -300);
+});
+
+test("what a full phone could not note of its user's workshop comes once there is room", async (t) => {
+  const shared = { teamId: "t", marks: { customers: { c1: "mark" } } };
+  take("a", { customers: [customer("c1")], pelmaro_team_exchanged: shared });
+  await pushBackup(server());
+  take("b");
+  const write = store.setItem.bind(store);
+  t.mock.method(store, "setItem", (key: string, text: string) => {
+    if (key === "pelmaro_team_exchanged") throw new DOMException("full", "QuotaExceededError");
+    write(key, text);
+  });
+  await pullBackup(server());
+  t.mock.restoreAll();
+  assert.deepEqual([ids("customers"), stored("pelmaro_team_exchanged")], [["c1"], null]);
+  await pullBackup(server());
+  assert.deepEqual((stored("pelmaro_team_exchanged") as typeof shared).marks, shared.marks);
 });
 
 test("only an administrator's list becomes the official one, and a new phone's empty list does not", async () => {

@@ -16,16 +16,16 @@ test("stored data that can't be loaded ends the start with what to do, and stays
   const cases: [name: string, put: (path: string) => void, says: RegExp, beside?: string][] = [
     ["online-data.json", closed, /Mend/],
     ["online-data.json", folder, /folder stands in its place/],
-    ["online-data.json.journal-1", closed, /Mend/, "online-data.json"],
-    ["online-data.json.journal-1", damaged, /Put the file back/],
+    ["online-data.json.log", closed, /Mend/, "online-data.json"],
+    ["online-data.json.log", damaged, /Put the file back/],
     ["signing-key", closed, /Mend/],
     ["accounts.json", closed, /Mend/],
     ["attempts.log", folder, /folder stands in its place/],
     ["ended-tokens.json", closed, /Mend/],
     ["ended-tokens.json", damaged, /Mend/],
     ["files/sizes.log", closed, /Mend/],
-    ["teams", closed, /Mend/],
-    ["teams/t.json", folder, /folder stands in its place/],
+    ["teams.json", closed, /Mend/],
+    ["teams.json", folder, /folder stands in its place/],
   ];
   for (const [index, [name, put, says, beside]] of cases.entries()) {
     const data = join(base, String(index));
@@ -39,7 +39,7 @@ test("stored data that can't be loaded ends the start with what to do, and stays
     await assert.rejects(
       startHost({ web: data, files: data, data, bridge: false, port: 0 }).then((host) => host.close()),
       (error: Error) => {
-        assert.ok(error.message.startsWith(join(data, name.replace(/\.journal.*/, ""))), error.message);
+        assert.ok(error.message.startsWith(join(data, name.replace(/json\.log/, "json"))), error.message);
         assert.match(error.message, says);
         return true;
       },

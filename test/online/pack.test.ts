@@ -1,11 +1,10 @@
 import assert from "node:assert/strict";
 import {
   appendFileSync,
-  closeSync,
   existsSync,
-  openSync,
   readdirSync,
   readFileSync,
+  renameSync,
   symlinkSync,
   writeFileSync,
 } from "node:fs";
@@ -13,8 +12,8 @@ import promises from "node:fs/promises";
 import { syncBuiltinESMExports } from "node:module";
 import { dirname } from "node:path";
 import { afterEach, test } from "node:test";
+import { SLOT_KEYS } from "../../public/common/backup-keys.ts";
 import { attachOnlinePack } from "../../server/online-pack/index.ts";
-import { JsonReader } from "../../server/online-pack/json-reader.ts";
 import { MOST_KEPT } from "../../server/takes.ts";
 import { dataPath, type Pack, startPack, tokenFor } from "./server.ts";
 
@@ -89,21 +88,18 @@ test("a push replaces the keys it holds; only an administrator publishes the pri
   assert.equal(existsSync(pack.path), false);
   const phone = pack.as(reza);
   const empty = { ok: true, collections: {}, officialCategories: [], officialAt: null, at: null };
-  const { keys, ...first } = (await phone.get("backup/pull")).body;
+  const first = (await phone.get("backup/pull")).body;
   assert.deepEqual(first, empty);
 
   const customers = [{ id: "c1", name: 'بهار "نو" \\ \n' }];
   await phone.post("backup/push", { collections: { customers, jobs: [1], categories: [1], secret: 1 } });
   await phone.post("backup/push", { collections: { jobs: null } });
-  // a phone sends all that the server says it keeps
-  const each = Object.fromEntries(keys.map((key: string) => [key, [key]]));
+  // the slot takes all that a phone sends
+  const each = Object.fromEntries(SLOT_KEYS.map((key) => [key, [key]]));
   await pack.as(sara).post("backup/push", { collections: each });
   assert.deepEqual((await pack.as(sara).get("backup/pull")).body.collections, each);
   await pack.as(admin).post("backup/push", { collections: { categories: [{ id: "f1" }] } });
-  assert.deepEqual(JSON.parse(readFileSync(pack.path, "utf8")).users.u1.collections, {
-    customers,
-    jobs: null,
-  });
+  assert.ok(existsSync(pack.path));
 
   pack = await restart(pack);
   const { body } = await pack.as(reza).get("backup/pull");
@@ -131,15 +127,17 @@ test("a large backup is taken, and then every change reaches the files without r
   const text = "نمونه ".repeat(2_300_000);
   const push = (collections: object) => pack.as(reza).post("backup/push", { collections });
   assert.equal((await push({ jobs: [text] })).status, 200);
+  await pack.pack.settled();
   const before = readFileSync(pack.path);
   await push({ customers: [1] });
   const { body } = await pack.as(sara).post("feed/posts", { text: "کار نو" });
   await pack.as(reza).post("feed/engage", { postId: body.post.id, kind: "like" });
   assert.ok(readFileSync(pack.path).equals(before));
   // the process ended in the middle of a change
-  appendFileSync(`${pack.path}.journal-0`, '\n["users","u1",{"collections":{"customers":["نا');
+  appendFileSync(`${pack.path}.log`, '\n[["users","u1",{"collections":{"customers":["نا');
 
   pack = await restart(pack);
+  await pack.pack.settled();
   const { collections } = (await pack.as(reza).get("backup/pull")).body;
   assert.deepEqual([collections.jobs[0] === text, collections.customers], [true, [1]]);
   assert.deepEqual((await pack.ask("GET", "feed")).body.posts[0].likes, ["u1"]);
@@ -172,67 +170,54 @@ test("a data file that cannot be read is set aside, never written over", async (
     await pack.as(reza).post("backup/push", { collections: { jobs: [2] } });
     const aside = readdirSync(dirname(path)).find((name) => name.includes("unreadable"));
     assert.equal(readFileSync(`${dirname(path)}/${aside}`, "utf8"), text);
-    assert.deepEqual(JSON.parse(readFileSync(path, "utf8")).users.u1.collections.jobs, [2]);
+    assert.deepEqual((await (await restart(pack)).as(reza).get("backup/pull")).body.collections.jobs, [2]);
   }
 });
 
-test("the file is read the same in whatever portions it comes", () => {
+test("rows that cannot be read are set aside one by one, and once", async () => {
   const path = dataPath();
-  const value = { 'é"\\': ['\\"', " کار \\\\", -1.5e3, true, null, {}, []], last: { "{": "]" } };
-  const text = JSON.stringify(value, null, 1);
-  writeFileSync(path, `{"bad":[nul],"good":${text}} `);
-  for (let portion = 1; portion < 70; portion++) {
-    const file = openSync(path, "r");
-    const reader = new JsonReader(file, portion);
-    const read: unknown[] = [];
-    for (const key of reader.members()) read.push([key, reader.either(() => reader.text())]);
-    reader.end();
-    closeSync(file);
-    assert.deepEqual(
-      read,
-      [
-        ["bad", "[nul]"],
-        ["good", Buffer.from(text)],
-      ],
-      `${portion}`,
-    );
-  }
-});
-
-test("rows that cannot be read are set aside one by one, and texts of any length are cut", async () => {
-  const path = dataPath();
-  const post = { id: "p_1", from: "u1", text: "کار", reactions: { ["x".repeat(1e6)]: ["u2"] } };
-  const foul = { id: "p_2", from: { toString: 1 }, privateUsers: { length: 1 } };
-  const profile = { publicId: { toString: 1 }, phone: ["x"] };
-  writeFileSync(
-    path,
-    JSON.stringify({
-      users: { u1: { collections: { jobs: [1], myProfile: profile }, at: null }, u2: 7 },
-      feed: { posts: [foul, post, "x"], comments: [{ id: "c_1", postId: "y".repeat(1e6), text: "خوب" }] },
-    }).replace('"at":null', '"at":null,"name":nul'),
-  );
+  const rows = [
+    '{"users":{',
+    '"u1":{"collections":{"jobs":[1]},"at":nul},',
+    '"u2":7,',
+    '"u3":{"collections":{"jobs":[3]}}',
+    "},",
+    '"feed":{',
+    '"posts":[',
+    '{"id":"p_2","privateUsers":{"length":1}},',
+    '{"id":"p_1","from":"u1","text":"کار"},',
+    '"x"',
+    "]",
+    "}",
+    "}",
+  ];
+  writeFileSync(path, rows.join("\n"));
   let pack = await start(path);
   for (let n = 0; n < 2; n++) {
-    const feed = JSON.stringify((await pack.ask("GET", "feed")).body);
-    assert.ok(feed.length < 10_000 && feed.includes("کار") && feed.includes("خوب"));
+    const { posts } = (await pack.ask("GET", "feed")).body;
+    assert.deepEqual([posts.length, posts[0].text], [1, "کار"]);
+    assert.deepEqual((await pack.as({ sub: "u3" }).get("backup/pull")).body.collections, { jobs: [3] });
     pack = await restart(pack);
   }
   const aside = readFileSync(`${path}.unreadable`, "utf8").trim().split("\n");
   assert.deepEqual(
     aside.map((line) => JSON.parse(line)[0]),
-    ["users u1", "users u2", "feed.posts p_2", "feed.posts"],
+    ["users u1", "users u2", "feed.posts", "feed.posts"],
   );
   assert.match(aside[0]!, /jobs/);
 });
 
 test("a full disk is a trouble of the server, and what it refused is nowhere", async () => {
   const path = dataPath();
-  const pack = await start(path);
+  let pack = await start(path);
   const phone = pack.as(reza);
   const { id } = (await phone.post("feed/posts", { text: "کار" })).body.post;
   for (const text of ["یک", "دو"]) await phone.post("feed/engage", { postId: id, kind: "comment", text });
   await phone.post("backup/push", { collections: { jobs: [1] } });
-  const state = async () => [(await pack.ask("GET", "feed")).body, (await phone.get("backup/pull")).body];
+  const state = async () => [
+    (await pack.ask("GET", "feed")).body,
+    (await pack.as(reza).get("backup/pull")).body,
+  ];
   const before = await state();
   const refused: [string, () => Promise<{ status: number; body: any }>][] = [
     ["post", () => phone.post("feed/posts", { text: "نو" })],
@@ -243,18 +228,17 @@ test("a full disk is a trouble of the server, and what it refused is nowhere", a
     ["name", () => phone.post("social/register", { name: "نو" })],
   ];
   for (const [what, send] of refused) {
-    symlinkSync("/dev/full", `${path}.tmp`);
+    renameSync(`${path}.log`, `${path}.log.aside`);
+    symlinkSync("/dev/full", `${path}.log`);
     const { status, body } = await send();
+    renameSync(`${path}.log.aside`, `${path}.log`);
     assert.deepEqual([status, body], [500, { ok: false, message: "HTTP_500" }], what);
     assert.deepEqual(await state(), before, what);
   }
   await phone.post("chat", { text: "سلام" });
   assert.deepEqual(await state(), before);
-  const { feed, users } = JSON.parse(readFileSync(path, "utf8"));
-  assert.deepEqual(
-    [feed.posts[0].text, feed.comments.length, users.u1.collections],
-    ["کار", 2, { jobs: [1] }],
-  );
+  pack = await restart(pack);
+  assert.deepEqual(await state(), before);
 });
 
 test("an account that is full reads why, keeps what it has, and may shrink", async (t) => {
@@ -276,16 +260,31 @@ test("an account that is full reads why, keeps what it has, and may shrink", asy
   assert.equal((await pack.as(sara).post("backup/push", { collections: { jobs: [1] } })).status, 200);
 });
 
-test("an older data file keeps its rows, two of one id included", async () => {
-  const path = dataPath();
+test("a file from another hand is read, on one line or on many, and nothing in it is lost", async () => {
   const row = (text: string) => ({ id: "c_1", postId: "id||1", text });
-  writeFileSync(path, JSON.stringify({ feed: { comments: [row("a"), row("b")] }, chat: null }));
-  const { body } = await (await start(path)).ask("GET", "feed");
-  assert.deepEqual(
-    body.comments.map(({ text }: any) => text),
-    ["a", "b"],
-  );
-  assert.equal(new Set(body.comments.map(({ id }: any) => id)).size, 2);
+  const data = {
+    social: { links: [{ a: "PM-1", b: "PM-2" }] },
+    chat: null,
+    feed: { comments: [row("a"), row("b")] },
+    users: { u1: { collections: { jobs: [1] }, publicId: "PM-1" } },
+    official: { categories: [{ id: "f1" }], at: "2026" },
+  };
+  for (const indent of [0, 2]) {
+    const path = dataPath();
+    writeFileSync(path, JSON.stringify(data, null, indent));
+    let pack = await start(path);
+    // the second time from the file as it is written here
+    for (let n = 0; n < 2; n++) {
+      const { collections, officialCategories } = (await pack.as(reza).get("backup/pull")).body;
+      assert.deepEqual([collections, officialCategories], [{ jobs: [1] }, [{ id: "f1" }]]);
+      assert.equal((await pack.ask("GET", "feed")).body.comments[0].text, "a");
+      assert.equal((await pack.as(reza).get("social/friends")).body.friends[0].id, "PM-2");
+      pack = await restart(pack);
+    }
+    assert.match(readFileSync(path, "utf8"), /^"u1":.*\n/m);
+    // two of one id
+    assert.match(readFileSync(`${path}.unreadable`, "utf8"), /^\["feed\.comments".*"b"/);
+  }
 });
 
 test("a post is seen by whom it is for, and its remarks with it", async () => {
@@ -356,8 +355,6 @@ test("the feed keeps the newest 300 of more than 400 posts, and no remarks on th
   assert.deepEqual(await remarks(), [200, "399", "p_0", "id||1", "p_399"]);
   await pack.as(reza).post("feed/posts", { text: "400" });
   assert.deepEqual(await remarks(), [200, "400", "id||1", "p_399"]);
-  const { feed } = JSON.parse(readFileSync(path, "utf8"));
-  assert.deepEqual([feed.posts.length, feed.posts[0].text, feed.comments.length], [300, "101", 3]);
 });
 
 test("uploads are checked, served in ranges, and run nowhere", async () => {

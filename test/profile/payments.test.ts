@@ -145,7 +145,7 @@ test("a receipt put right forgives nothing of an invoice that was cut off its jo
 test("a receipt that has no row in the ledger gets one as it is corrected", () => {
   const allocations = [shareOf("invoice", "a", 600, 600), shareOf("invoice", "b", 400, 400)];
   const lost = { id: "p", customerId: reza.id, amount: 1000, date: "2025-06-10", allocations };
-  start({ savedInvoices: [bill("a", 600), bill("b", 400)], payments: [lost], ledgerVersion: "4" });
+  start({ savedInvoices: [bill("a", 600), bill("b", 400)], payments: [lost], ledgerVersion: "3" });
   assert.ok(editPayment("p", { amount: 700, date: "2025-06-10", method: "cash", note: "" }));
   assert.deepEqual([owed(), invoice("a").paidAmount, invoice("b").paidAmount], [300, 600, 100]);
 });

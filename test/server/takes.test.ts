@@ -1,9 +1,10 @@
 import assert from "node:assert/strict";
-import { mkdtemp, readFile, rm } from "node:fs/promises";
+import { mkdtemp, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join as path } from "node:path";
 import { after, test } from "node:test";
 import { type Host, startHost } from "../../host/server.ts";
+import { openHistory } from "../../server/relay/history.ts";
 import { startRelay } from "../../server/relay/relay.ts";
 import { FRAMES, ROUTES, type Route } from "../../server/takes.ts";
 import { join, KEY } from "../chat/relay-people.ts";
@@ -209,7 +210,9 @@ test("no field of a message to the relay stops the others or a restart", async (
   const before = await replayed(relay.port);
   assert.ok(before.length > 50);
   await relay.close();
-  const { messages } = JSON.parse(await readFile(file, "utf8"));
+  const messages = openHistory(file, 1000)
+    .of("ali")
+    .map(({ message }) => message);
   assert.ok(messages.length > 50);
   for (const { fileData, ...said } of messages) assert.ok(JSON.stringify(said).length < 30_000);
 

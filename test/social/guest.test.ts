@@ -4,7 +4,6 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { after, beforeEach, mock, test } from "node:test";
 import { openTeams } from "../../host/accounts/teams.ts";
-import { SLOT_KEYS } from "../../public/common/backup-keys.ts";
 import type { Json } from "../../public/common/json.ts";
 import { AppDB } from "../../public/core/db.ts";
 import { changeSettings, loadSettings } from "../../public/core/invoices/settings.ts";
@@ -38,7 +37,7 @@ const ids = () => AppDB.list("customers").map(({ id }) => id);
 
 let slot: { collections: Json; at: string | null };
 const server = {
-  pull: async () => ({ ...structuredClone(slot), keys: SLOT_KEYS }),
+  pull: async () => structuredClone(slot),
   async push({ since, collections }: { since: string | null; collections: Json }) {
     if (since !== slot.at) throw new Error("SLOT_CHANGED");
     const at = new Date(Date.parse(slot.at ?? "2025-01-01") + 1).toISOString();
@@ -89,7 +88,7 @@ beforeEach(async () => {
   teams.join("ali", teams.mine("boss").find(({ id }) => id === team)!.inviteCode);
   const data = customer("of the workshop");
   teams.apply("boss", team, { type: "upsert", collection: "customers", recordId: data.id, data });
-  take("first", { customers: [customer("own"), customer("deleted")], ledgerVersion: 4, ...crew });
+  take("first", { customers: [customer("own"), customer("deleted")], ledgerVersion: 3, ...crew });
   await backUp();
 });
 

@@ -194,10 +194,10 @@ test("a shared worker's days and pay travel with him; a day that both phones log
   }
 });
 
-test("a server and a member of an earlier version cost nobody his worker's days", async () => {
+test("a server that keeps no workers' days costs nobody his", async () => {
   const boss = phoneOf("u_boss", { workers: [{ id: "w", name: "کریم" }], workerAttendance_w: [{ id: "d" }] });
   const server = take(boss);
-  const older: TeamServer = {
+  const bare: TeamServer = {
     send: (collection, operation) =>
       collection !== "workerRecords"
         ? server.send(collection, operation, "")
@@ -207,20 +207,9 @@ test("a server and a member of an earlier version cost nobody his worker's days"
       return { collections, serverTime: new Date().toISOString() };
     },
   };
-  await upload(team, older);
-  await pull(team, older);
+  await upload(team, bare);
+  await pull(team, bare);
   assert.deepEqual(ids("workerAttendance_w"), ["d"]);
-
-  const { withRecords: _, ...state } = stored<any>("pelmaro_team_exchanged");
-  phone.setItem("pelmaro_team_exchanged", JSON.stringify(state));
-  await pull(team, server);
-  const ali = phoneOf("u_ali", {});
-  await pull(team, take(ali));
-  assert.deepEqual(ids("workerAttendance_w"), ["d"], "after an update they follow");
-  const data = { id: "w", name: "کریم رضایی" };
-  teams.apply("u_ali", team, { type: "upsert", collection: "workers", recordId: "w", data });
-  await pull(team, take(boss));
-  assert.deepEqual([AppDB.list("workers")[0]!.name, ids("workerAttendance_w")], [data.name, ["d"]]);
 });
 
 test("what was corrected while it was being sent stays corrected, also the workshop's very first", async () => {
@@ -339,8 +328,6 @@ test("an invoice deleted on one phone and renamed on the other is there again wi
   const paid = { type: "invoice" as const, refId: "i", amount: 200 };
   const receipt = { amount: 200, date: "2025-01-02", method: "cash", note: "" };
   savePayment({ ...receipt, customerId: "c", allocations: [paid] });
-  // as an earlier version kept it: without a record
-  Accounting.recordPayment("c", { amount: 50, invoiceId: "i" });
   await upload(team, take(boss));
   await pull(team, take(ali));
   AppTrash.softDeleteInvoice(AppDB.findById("savedInvoices", "i"));

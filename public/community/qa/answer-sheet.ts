@@ -3,6 +3,7 @@ import type { Gathered } from "../../common/records.ts";
 import { addAnswer, editAnswer, type QaAnswer, type Quote } from "../../core/community/questions.ts";
 import { cancelButton, formSheet, saveButton } from "../../ui/drawn-sheet.ts";
 import { field } from "../../ui/fields.ts";
+import { written } from "../../ui/written.ts";
 import { attachmentsPending, closeMedia, mediaFields } from "./attachments.ts";
 
 interface Draft extends Gathered {
@@ -26,7 +27,7 @@ const sheet = formSheet("ansSheet", () => ({
 }));
 
 const quoteHint = ({ author, body }: Quote) =>
-  html`<p id="replyHint" class="quote">نقلقول از <b><bdi>${author}</bdi></b>: <bdi>${body.slice(0, 100)}</bdi></p>`;
+  html`<p id="replyHint" class="quote">نقلقول از <b><bdi>${written(author)}</bdi></b>: <bdi>${written(body.slice(0, 100))}</bdi></p>`;
 
 /** `quoted` is the answer that the new one speaks of. */
 export function openAns(question: string, quoted: QaAnswer | null, done: () => void): void {

@@ -16,6 +16,7 @@ import {
   toggleReaction,
 } from "../../core/community/questions.ts";
 import { byId } from "../../ui/dom.ts";
+import { written } from "../../ui/written.ts";
 import { openAns, startEditA } from "./answer-sheet.ts";
 import { authorHtml, cut, mediaBlock, statusBadge } from "./entry.ts";
 import { startEditQ } from "./question-sheet.ts";
@@ -49,8 +50,8 @@ function view(question: QaQuestion): TemplateResult {
   return html`
     <article class="card question ${status}">
       ${authorHtml(question, statusBadge(question))}
-      <h2><bdi>${title || "بدون عنوان"}</bdi></h2>
-      ${body ? html`<p class="text"><bdi>${body}</bdi></p>` : nothing}
+      <h2><bdi>${written(title || "بدون عنوان")}</bdi></h2>
+      ${body ? html`<p class="text"><bdi>${written(body)}</bdi></p>` : nothing}
       ${tags.length ? html`<div class="tags">${tags.map((tag) => html`<span><bdi>#${tag}</bdi></span>`)}</div>` : nothing}
       ${mediaBlock(media)}
       ${isOwn(question) ? ownerButtons(question) : nothing}
@@ -75,8 +76,8 @@ function answerCard(question: QaQuestion, answer: QaAnswer): TemplateResult {
   return html`<article class="card question ${chosen ? "solved chosen-answer" : "answer"}">
     ${chosen ? html`<b>🏆 پاسخ منتخب — مشکلگشا</b>` : nothing}
     ${authorHtml(answer)}
-    ${replyTo?.body ? html`<p class="quote">↩ <bdi>${replyTo.author}</bdi><br><bdi>${cut(replyTo.body, 160)}</bdi></p>` : nothing}
-    ${body ? html`<p class="text"><bdi>${body}</bdi></p>` : nothing}
+    ${replyTo?.body ? html`<p class="quote">↩ <bdi>${written(replyTo.author)}</bdi><br><bdi>${written(cut(replyTo.body, 160))}</bdi></p>` : nothing}
+    ${body ? html`<p class="text"><bdi>${written(body)}</bdi></p>` : nothing}
     ${mediaBlock(media)}
     <div class="answer-signs">${reactionHtml(question.id, answer)}
       <button class="chip" type="button" @click=${() => openAns(question.id, answer, drawQuestion)}>↩ نقلقول</button></div>

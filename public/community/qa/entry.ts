@@ -4,6 +4,7 @@ import type { MediaItem } from "../../common/records.ts";
 import type { QaAnswer, QaQuestion } from "../../core/community/questions.ts";
 import { drawAttachmentStrip } from "../../media/attachments.ts";
 import { face } from "../../ui/face.ts";
+import { written } from "../../ui/written.ts";
 
 /** What questions and answers look like, wherever they are shown. */
 
@@ -11,7 +12,7 @@ export const authorHtml = (
   { author, authorAvatar, at }: QaQuestion | QaAnswer,
   mark: unknown = "",
 ): TemplateResult =>
-  html`<div class="person">${face(author || "؟", authorAvatar)}<div><b><bdi>${author || "کاربر"}</bdi></b> ${mark}<small>${timeOf(at)}</small></div></div>`;
+  html`<div class="person">${face(author || "؟", authorAvatar)}<div><b><bdi>${written(author || "کاربر")}</bdi></b> ${mark}<small>${timeOf(at)}</small></div></div>`;
 
 function timeOf(at: string): string {
   const time = new Date(at);

@@ -2,6 +2,7 @@ import { html } from "lit-html";
 import { answersOf, type QaAnswer, type QaQuestion, solveQuestion } from "../../core/community/questions.ts";
 import { cancelButton, formSheet } from "../../ui/drawn-sheet.ts";
 import { radioField } from "../../ui/fields.ts";
+import { written } from "../../ui/written.ts";
 import { cut } from "./entry.ts";
 
 /** Asks the asker which answer helped him. */
@@ -18,7 +19,7 @@ const sheet = formSheet("solveSheet", () => ({
 }));
 
 const label = ({ author, body }: QaAnswer) =>
-  html`<b><bdi>${author || "کاربر"}</bdi></b><br><bdi>${cut(body, 140) || "بدون متن"}</bdi>`;
+  html`<b><bdi>${written(author || "کاربر")}</bdi></b><br><bdi>${written(cut(body, 140) || "بدون متن")}</bdi>`;
 
 export function openSolve(asked: QaQuestion, done: () => void) {
   if (!answersOf(asked).length) return alert("هنوز پاسخی نیست");

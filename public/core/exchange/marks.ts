@@ -29,16 +29,13 @@ const MOST_EARLIER = 12;
 
 export const rowMark = (id: string): string => fingerprint(id, ID);
 
-const markOfText = (row: unknown): string => fingerprint(JSON.stringify(row) ?? "", CONTENT);
-
 /** The same whether the phone still has the row's pictures or has given them up. */
-export const contentMark = (row: unknown): string => markOfText(withStandIns(row));
+export const contentMark = (row: unknown): string =>
+  fingerprint(JSON.stringify(withStandIns(row)) ?? "", CONTENT);
 
-/** Whether a row says what it said when it was marked; earlier versions marked it with its pictures. */
-export const isMarked = (mark: string | undefined, row: unknown): boolean => {
-  const known = mark?.slice(0, CONTENT);
-  return !!known && (known === contentMark(row) || (withStandIns(row) !== row && known === markOfText(row)));
-};
+/** Whether a row says what it said when it was marked. */
+export const isMarked = (mark: string | undefined, row: unknown): boolean =>
+  !!mark && mark.slice(0, CONTENT) === contentMark(row);
 
 /** The mark of a row under a key; one that is known and still holds is not worked out anew. */
 export function markOf(key: string, row: unknown, known = ""): string {

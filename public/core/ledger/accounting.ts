@@ -49,7 +49,6 @@ import {
 } from "./finance.ts";
 import { payStatusFromAmounts, syncAllPaidFlags, syncInvoicePaidFlags, syncJobPaidFlags } from "./flags.ts";
 import { moneyLeftWith } from "./follow.ts";
-import { countRialWorth } from "./former-rial.ts";
 import {
   applyJobAmountFromInvoice,
   fitJobAmounts,
@@ -65,7 +64,7 @@ import {
   sumLinkedInvoiceTotals,
   unlinkInvoiceFromJob,
 } from "./links.ts";
-import { ensureMigrated, migrateIfNeeded, migrateWith, resetAndMigrate } from "./migration.ts";
+import { ensureMigrated, migrateIfNeeded, resetAndMigrate } from "./migration.ts";
 import { paidOnRef } from "./paid.ts";
 import {
   applyPaymentToTargets,
@@ -102,7 +101,6 @@ export const Accounting = {
   formatMoney,
   ensureMigrated,
   migrateIfNeeded,
-  countRialWorth,
   resetAndMigrate,
   resetFinanceCache,
   activeLedger,
@@ -202,5 +200,4 @@ export type { LinkChoice } from "./job-amount.ts";
 export type { JobAmountProposal } from "./links.ts";
 export type { AllocStateEntry, ToggleOutcome } from "./share-form.ts";
 
-migrateWith(countRialWorth);
 publish("Accounting", Accounting);

@@ -1,6 +1,5 @@
 import { invoiceWorth } from "../../common/currency.ts";
 import { isRealCustomer } from "../../common/ids.ts";
-import type { Json } from "../../common/json.ts";
 import type { Invoice, InvoicePart, Job } from "../../common/records.ts";
 import { findInvoice, findInvoicesForJob, findJob, invoicesUnderJob, linkedJobId } from "./documents.ts";
 import { formerPlace, isGone, type PendingInvoice, type Place, placeFor, wholeAmount } from "./job-place.ts";
@@ -35,22 +34,15 @@ function amountOfJob(job: Job): JobAmount {
   return job.invoiceParts ? amount : { ...amount, parts: formerParts(job) };
 }
 
-/** Earlier versions noted them on the invoices. */
+/** On older records only the invoices' link flags tell of them. */
 const formerParts = (job: Job): InvoicePart[] =>
   findInvoicesForJob(job.id)
     .filter((invoice) => isInJobAmount(invoice) && !isAnothers(invoice, job))
     .map((invoice) => {
       const { id, jobAmountMode, _lastAppliedTotal } = invoice;
-      const { _replacedAmount = 0 } = invoice as { _replacedAmount?: number };
       const part = { id, total: _lastAppliedTotal ?? invoiceWorth(invoice) };
-      return jobAmountMode === "replace" ? { ...part, replaced: _replacedAmount } : part;
+      return jobAmountMode === "replace" ? { ...part, replaced: 0 } : part;
     });
-
-/** Once the job has noted its parts, these are not needed. */
-export const withoutFormerNotes = (invoice: Invoice): Invoice => {
-  const { _jobAmount, _replacedAmount, leftInJob, ...rest } = invoice as Invoice & Json;
-  return rest as Invoice;
-};
 
 /** A job without an amount is worth what its invoices come to, until one of them gives it an amount. */
 function begun(job: Job): JobAmount & { sum: number } {
@@ -104,7 +96,7 @@ function withPart({ sum: before, parts }: JobAmount, former?: InvoicePart, part?
 
 export function setAmount(job: Job, amount: JobAmount): void {
   touchRecord("jobs", job);
-  Object.assign(job, fieldsOf(amount), { invoiced: undefined });
+  Object.assign(job, fieldsOf(amount));
 }
 
 /** The invoice leaves the job with all that it has put in. */

@@ -4,10 +4,4 @@ export type AccountKey = (typeof ACCOUNT_KEYS)[number];
 export const isAccountKey = (key: string): key is AccountKey => ACCOUNT_KEYS.some((one) => one === key);
 
 /** The form of the ledger's rows, as stored under `ledgerVersion`; a ledger without it is built from the records. */
-export const LEDGER_VERSION = 4;
-/** The last one that counted rial invoices in full. */
-export const FORMER_VERSION = 3;
-
-/** Of a ledger that was joined with this phone's rows. One that comes to an empty phone may be as an older one left it. */
-export const versionOfJoined = (own: { size: number }): number =>
-  own.size ? LEDGER_VERSION : FORMER_VERSION;
+export const LEDGER_VERSION = 3;

@@ -29,7 +29,6 @@ import {
   proposedAnswer,
   setAmount,
   takeOut,
-  withoutFormerNotes,
   withoutLeft,
 } from "./job-amount.ts";
 import type { PendingInvoice } from "./job-place.ts";
@@ -104,7 +103,7 @@ export function saveInvoice(invoice: Invoice, choice?: LinkChoice): Invoice | nu
     const worth = invoiceWorth(invoice);
 
     const total = Math.round(invoice.total ?? 0);
-    const saved = withoutFormerNotes({ ...invoice, total, jobId, linkedJobId: jobId });
+    const saved: Invoice = { ...invoice, total, jobId, linkedJobId: jobId };
     if (before && before.customerId !== saved.customerId) delete saved.formerParty;
     const apart = !!job && isAnothers(saved, job);
     // its job may be in the trash, and comes back for the customer it had

@@ -11,7 +11,7 @@ import {
   jobEffectiveChargeAmount,
   linkedJobId,
 } from "./documents.ts";
-import { FORMER_VERSION, LEDGER_VERSION } from "./keys.ts";
+import { LEDGER_VERSION } from "./keys.ts";
 import { withinAmount } from "./share-out.ts";
 import { formerTip, holdUnstored, ledgerIsUnstored, records, stepRuns } from "./store.ts";
 import { dayOf, refKey, todayISO } from "./values.ts";
@@ -22,12 +22,6 @@ const VERSION_KEY = "ledgerVersion";
 const RETRY_MS = 10_000;
 let refusedAt = Number.NEGATIVE_INFINITY;
 let broken = false;
-let correctFormer = () => true;
-
-/** What older accounts need of the ledger's own operations, which stand on this module. */
-export function migrateWith(correct: () => boolean): void {
-  correctFormer = correct;
-}
 
 export function ledgerVersion(): number {
   const stored = AppDB.get(VERSION_KEY, 0);
@@ -61,13 +55,11 @@ export function migrateIfNeeded(): boolean {
   if (version >= LEDGER_VERSION && !AppDB.isDamaged("ledger")) return true;
   const before = records("ledger");
   // rows of later operations say that the older data was booked before them: only the stamp is lost
-  const isWhole = version >= FORMER_VERSION && !AppDB.isDamaged("ledger");
-  const isBooked = isWhole || (version > 0 ? before.length > 0 : before.some((row) => !row.migrated));
+  const isBooked = version > 0 ? before.length > 0 : before.some((row) => !row.migrated);
   const ledger = isBooked ? null : [...before, ...missingRows(before)];
   const stored = AppDB.atomically(
     () =>
       (!ledger || AppDB.put("ledger", ledger, { refused: "" })) &&
-      (version >= LEDGER_VERSION || correctFormer()) &&
       AppDB.put(VERSION_KEY, LEDGER_VERSION, { refused: "" }),
   );
   if (!stored) holdUnstored(ledger ?? before);

@@ -36,7 +36,7 @@ import {
 } from "./exchanged.ts";
 import { INCOMPLETE, noteWaiting } from "./incomplete.ts";
 import { type FilledPhone, restoredMarks } from "./older-file.ts";
-import { keepsOther, takeBackup } from "./take-backup.ts";
+import { takeBackup } from "./take-backup.ts";
 
 /** The exchange of the phone's records with the user's backup slot. */
 
@@ -62,15 +62,11 @@ function signedInUser(): string {
 export async function pullBackup(server: BackupServer, { replacesList = false } = {}): Promise<Json> {
   const user = signedInUser();
   const known = exchangeOf(user);
-  let since = known && isWhole(known) ? (known.at ?? "") : "";
+  const since = known && isWhole(known) ? (known.at ?? "") : "";
   const list = known?.keys.categories;
   const hasList = list && present("categories").text && !(list.missed && (replacesList || mayPublish()));
   const officialSince = hasList ? (known.officialAt ?? "") : "";
-  let answer = await server.pull({ since, officialSince });
-  if (since && known && keepsOther(answer, known)) {
-    since = "";
-    answer = await server.pull({ since, officialSince });
-  }
+  const answer = await server.pull({ since, officialSince });
   await bringLedgerUpToDate();
   // somebody else may have signed in while the request was on its way
   if (accountId() !== user) return answer;
@@ -89,7 +85,10 @@ export async function pullBackup(server: BackupServer, { replacesList = false } 
 }
 
 /** Whether the phone still has all that the last exchange brought. */
-const isWhole = (exchange: Exchange): boolean => !hasLost(exchange) && !missedKeys(exchange).length;
+const isWhole = (exchange: Exchange): boolean =>
+  !hasLost(exchange) &&
+  !missedKeys(exchange).length &&
+  (exchange.team !== undefined || isPutAside(TEAM_EXCHANGED));
 
 /** Records have gone since without anybody deleting them. */
 const hasLost = ({ keys }: Exchange): boolean =>
@@ -138,7 +137,7 @@ export async function pushBackup(server: BackupServer): Promise<Json | null> {
     const changes = unsent(exchange);
     const team = unsentTeam(exchange);
     if (!changes.size && !team) return answer;
-    const collections = { ...collectionsOf(changes, exchange), ...(team && { [TEAM_EXCHANGED]: team }) };
+    const collections = { ...collectionsOf(changes), ...(team && { [TEAM_EXCHANGED]: team }) };
     try {
       answer = await server.push({ since: exchange.at, collections });
     } catch (error) {
@@ -166,9 +165,9 @@ function unsentTeam({ team, keys }: Exchange): object | null {
   return sharedState() ?? {};
 }
 
-function collectionsOf(changes: Map<Key, Change>, { keys }: Exchange): Json {
+function collectionsOf(changes: Map<Key, Change>): Json {
   const collections: Json = Object.fromEntries([...changes].map(([key, { value }]) => [key, value]));
-  if (collections.workers && keys.workers?.withRecords) {
+  if (collections.workers) {
     const workers = (collections.workers as Json[]).map(apartFrom);
     collections.workers = workers.map(({ worker }) => worker);
     collections[WORKER_RECORDS] = workers.map(({ lists }) => lists);

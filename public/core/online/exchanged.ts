@@ -33,8 +33,6 @@ export interface ExchangedKey {
   apart: string;
   /** The fingerprint of the phone's text in which nothing waits to be sent. */
   same: string;
-  /** Of the workers: the slot also holds what each of them worked and was paid. */
-  withRecords?: true;
   /** The phone had no room for the slot's rows: until they are in, nothing is sent over them. */
   missed?: true;
   /** How often the phone could not read its rows until then. */
@@ -48,7 +46,7 @@ export interface Exchange {
   keys: Partial<Record<Key, ExchangedKey>>;
   /** When the slot filled this phone, which was new; absent where it was in use before its user had a slot. */
   filled?: string;
-  /** The fingerprint of what the slot says of the user's workshop; absent where the server keeps no such thing. */
+  /** The fingerprint of what the slot says of the user's workshop; absent until the phone has taken it. */
   team?: string;
   /** Which books the phone had then: where others lay aside while a workshop's had taken their place; none otherwise. */
   aside?: string;
@@ -137,11 +135,11 @@ function textWithRecords(): string | null {
   return [text, ...own.sort().map((key) => key + localStorage.getItem(key))].join("\n");
 }
 
-/** The phone's rows of a key; null when it has none that can be read. */
-export function presentRows(key: Key, holdsRecords = false): Rows | null {
+/** The phone's rows of a key, workers with their days and pay; null when it has none that can be read. */
+export function presentRows(key: Key): Rows | null {
   try {
     const rows = rowsOf(JSON.parse(storedText(key) ?? "null"), formOf(key));
-    return rows && holdsRecords ? withPresentRecords(rows) : rows;
+    return rows && key === "workers" ? withPresentRecords(rows) : rows;
   } catch {
     return null;
   }
@@ -175,7 +173,7 @@ export function isApart(key: Key, apart: Marks, id: string, row: unknown): boole
 
 /** The phone's rows of a key that take part, where they differ from what was exchanged; null where they don't. */
 export function changedRows(key: Key, known: ExchangedKey | undefined): Rows | null {
-  const rows = known && present(key).print !== known.same && presentRows(key, known.withRecords);
+  const rows = known && present(key).print !== known.same && presentRows(key);
   if (!rows) return null;
   const apart = readMarks(known.apart);
   const shared: Rows = new Map([...rows].filter(([id, row]) => !isApart(key, apart, id, row)));
@@ -190,7 +188,3 @@ export function othersRows(key: Collection): (id: string, row: unknown) => boole
 
 /** In the place of a content's mark: the row stays apart whatever it says. */
 export const ALWAYS = "*****";
-
-/** Without the workers that only stayed apart for their days, which no slot held. */
-export const apartForGood = (apart: Marks): Marks =>
-  new Map([...apart].filter(([, mark]) => mark === ALWAYS));

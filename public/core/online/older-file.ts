@@ -1,4 +1,4 @@
-import { BACKUP_KEYS, SLOT_KEYS } from "../../common/backup-keys.ts";
+import { BACKUP_KEYS } from "../../common/backup-keys.ts";
 import { idText } from "../../common/ids.ts";
 import { isObject, type Json } from "../../common/json.ts";
 import { TEAM_EXCHANGED, WORKER_RECORDS } from "../../common/team-collections.ts";
@@ -41,7 +41,7 @@ export const restoredMarks = (): Partial<Record<Key, string>> => AppDB.get(RESTO
 export function noteRestoredFile(): void {
   const marks = [...BACKUP_KEYS, "categories" as const].flatMap((key) => {
     // a sign-in writes a profile of its own, which says nothing against the slot's
-    const rows = formOf(key) === "record" ? null : presentRows(key, key === "workers");
+    const rows = formOf(key) === "record" ? null : presentRows(key);
     return rows?.size ? [[key, marksText(marksOf(key, rows))]] : [];
   });
   if (marks.length) AppDB.put(RESTORED, Object.fromEntries(marks), QUIET);
@@ -112,7 +112,7 @@ export function filledPhone(file: ReadonlyMap<string, string>): FilledPhone | nu
 function answerOf({ at }: Exchange): Json {
   const values = new Map<string, unknown>([[TEAM_EXCHANGED, sharedState() ?? {}]]);
   for (const key of exchangedKeys()) {
-    const rows = presentRows(key, key === "workers") ?? (formOf(key) === "list" ? new Map() : null);
+    const rows = presentRows(key) ?? (formOf(key) === "list" ? new Map() : null);
     if (!rows) continue;
     if (key === "workers") {
       const workers = [...rows.values()].filter(isObject).map(apartFrom);
@@ -127,5 +127,5 @@ function answerOf({ at }: Exchange): Json {
     } else values.set(key, fromRows(rows, formOf(key)));
   }
   const categories = [...(presentRows("categories")?.values() ?? [])];
-  return { at, collections: Object.fromEntries(values), keys: SLOT_KEYS, officialCategories: categories };
+  return { at, collections: Object.fromEntries(values), officialCategories: categories };
 }

@@ -1,4 +1,4 @@
-import { BACKUP_KEYS, LATER_KEYS } from "../../common/backup-keys.ts";
+import { BACKUP_KEYS } from "../../common/backup-keys.ts";
 import { idText } from "../../common/ids.ts";
 import { isObject, type Json } from "../../common/json.ts";
 import type { LedgerEntry } from "../../common/records.ts";
@@ -25,14 +25,12 @@ import { fromRows, type Rows, rowsOf, sameRows } from "../exchange/rows.ts";
 import { noteUnsettled } from "../exchange/settle.ts";
 import { removeRecordsOfGone, storeRecords, withDaysOnce, withListsOf } from "../exchange/worker-records.ts";
 import { editableSettings } from "../invoices/edit-settings.ts";
-import { ACCOUNT_KEYS, isAccountKey, versionOfJoined } from "../ledger/keys.ts";
+import { ACCOUNT_KEYS, isAccountKey, LEDGER_VERSION } from "../ledger/keys.ts";
 import { withinShare } from "../others-texts.ts";
 import { isPutAside } from "../social/guest.ts";
 import { ownPrint, printOf, takeSharedState } from "../social/team-state.ts";
 import { forgetReturned } from "../trash/restore.ts";
-import { hasRecords } from "../workers/store.ts";
 import {
-  apartForGood,
   type Exchange,
   type ExchangedKey,
   exchangeOf,
@@ -66,19 +64,6 @@ export type OfficialList = "joins" | "replaces" | "asks";
 /** The list is not the official one as it last came. */
 const hasOwnList = (known: ExchangedKey | undefined): boolean =>
   !!presentRows("categories")?.size && present("categories").print !== known?.same;
-
-/** Whether the server that gave this answer keeps a key. */
-export const isKept = ({ keys }: Json, key: string): boolean =>
-  Array.isArray(keys) ? keys.includes(key) : !LATER_KEYS.includes(key);
-
-/**
- * Whether the server keeps more than this phone has exchanged with it, as it is of a later version now, or has gone back
- * to one that keeps no workers' days: those were not sent then, whatever it answered.
- */
-export const keepsOther = (answer: Json, { keys, team }: Exchange): boolean =>
-  (!isPutAside(TEAM_EXCHANGED) && (team !== undefined) !== isKept(answer, TEAM_EXCHANGED)) ||
-  (!isPutAside(WORKER_RECORDS) && !!keys.workers?.withRecords !== isKept(answer, WORKER_RECORDS)) ||
-  BACKUP_KEYS.some((key) => !isPutAside(key) && isKept(answer, key) && !keys[key]);
 
 /**
  * Stores what a pull brought, as far as there is room. `since` is the time of the slot that the phone has: an answer of
@@ -125,10 +110,8 @@ export function takeBackup(user: string, answer: Json, since: string, list: Offi
     const isOlder = before.at !== null && (at === null || at < before.at);
     const given = (key: string) => (Object.hasOwn(slot, key) ? slot[key] : null);
     const wasThere = hasFile ? onceIn(slot, !Object.keys(before.keys).length) : undefined;
-    const lists = isKept(answer, WORKER_RECORDS)
-      ? (rowsOf(given(WORKER_RECORDS), "list") ?? new Map())
-      : null;
-    for (const group of GROUPS.filter((group) => group.every((key) => isKept(answer, key)))) {
+    const lists = rowsOf(given(WORKER_RECORDS), "list") ?? new Map();
+    for (const group of GROUPS) {
       if (group.some(isPutAside)) {
         // his own books get it when they are back on the phone
         for (const key of group) keys[key] = { ...NOTHING, ...keys[key], missed: true };
@@ -136,7 +119,7 @@ export function takeBackup(user: string, answer: Json, since: string, list: Offi
       }
       const joins: Join[] = [];
       for (const key of group) {
-        const records = key === "workers" && lists ? { lists, ledger: ledgerOf(joins) } : {};
+        const records = key === "workers" ? { lists, ledger: ledgerOf(joins) } : {};
         joins.push(
           join(key, given(key), keys[key], {
             isOlder,
@@ -152,8 +135,7 @@ export function takeBackup(user: string, answer: Json, since: string, list: Offi
     if (!isPutAside(TEAM_EXCHANGED) && !COLLECTIONS.some((key) => keys[key]?.missed)) {
       const shared = given(TEAM_EXCHANGED);
       const print = printOf(shared);
-      const isTaken = print === team || takeSharedState(shared, ownPrint() === team);
-      team = isTaken && isKept(answer, TEAM_EXCHANGED) ? print : undefined;
+      team = print === team || takeSharedState(shared, ownPrint() === team) ? print : undefined;
     }
   }
   const official = answer.officialCategories;
@@ -180,8 +162,8 @@ export function takeBackup(user: string, answer: Json, since: string, list: Offi
   return isNew;
 }
 
-function storeTaken({ key, value, exchanged, device }: Join, options: PutOptions): boolean {
-  if (exchanged.withRecords) {
+function storeTaken({ key, value, device }: Join, options: PutOptions): boolean {
+  if (key === "workers") {
     const whole = (value as Json[]).map((worker) => ({ records: {}, ...worker }));
     removeRecordsOfGone((device as Map<string, Json>).values(), whole);
     const workers = storeRecords(whole, options);
@@ -214,7 +196,7 @@ interface JoinOptions {
   file?: string;
   /** Whether the slot has once held a row that a file brings. */
   wasThere?(id: string): boolean;
-  /** Of the workers: what each of them worked and was paid, where the slot can hold it. */
+  /** Of the workers: what each of them worked and was paid. */
   lists?: Rows;
   /** The ledger as it is from now on. */
   ledger?: readonly LedgerEntry[];
@@ -226,17 +208,14 @@ function join(
   exchanged: ExchangedKey | undefined,
   { isOlder = false, replaces = false, file, wasThere = () => false, lists, ledger = [] }: JoinOptions,
 ): Join {
-  const isFirstPay = lists && !exchanged?.withRecords;
-  const marked = readMarks(exchanged?.apart ?? "");
-  const known = isFirstPay ? apartForGood(marked) : marked;
+  const known = readMarks(exchanged?.apart ?? "");
   // a slot that is there has no such list as long as its user had none
   const slot = rowsOf(given ?? (file && formOf(key) === "list" ? [] : null), formOf(key));
   if (slot && lists) {
     withListsOf(slot, lists);
     withoutEmpty(slot);
   }
-  const withRecords = lists ? { withRecords: true as const } : {};
-  const device = replaces ? null : presentRows(key, !!lists);
+  const device = replaces ? null : presentRows(key);
   const lost = timesLost(key);
   const isKnown = exchanged && lost <= (exchanged.lost ?? 0);
   const common = isKnown ? readMarks(exchanged.rows) : null;
@@ -249,7 +228,7 @@ function join(
     const rows = device ?? new Map();
     return {
       key,
-      exchanged: { ...NOTHING, ...withRecords, ...(lost && { lost }), apart: marksText(known) },
+      exchanged: { ...NOTHING, ...(lost && { lost }), apart: marksText(known) },
       isSent: false,
       device: rows,
       other: rows,
@@ -259,7 +238,7 @@ function join(
   const takesNoPart = (id: string, row: unknown) => isApart(key, known, id, row);
   const isFirst = !last && !!device?.size && !!slot.size;
   const sound = (rows: Rows): Rows =>
-    isFirstPay || (lists && !last) ? withoutUnbooked(rows, ledger) : isFirst ? chosen(key, rows) : rows;
+    lists && !common?.size ? withoutUnbooked(rows, ledger) : isFirst ? chosen(key, rows) : rows;
   const { rows, kept } = reconcile({
     key,
     device: device && sound(device),
@@ -269,7 +248,7 @@ function join(
     isRecord: formOf(key) === "record",
     othersFirst: formOf(key) === "single",
     isApart: takesNoPart,
-    keeps: keeperOf(key, lists),
+    keeps: isNeverDeleted(key) ? () => true : undefined,
   });
   const joined = key === "portfolio" ? eachPostOnce(rows) : rows;
   if (lists) {
@@ -280,7 +259,7 @@ function join(
   const shared: Rows = new Map();
   for (const [id, row] of joined) {
     const mark = known.get(rowMark(id));
-    if (kept.has(id) && !lists) apart.set(rowMark(id), contentMark(row));
+    if (kept.has(id)) apart.set(rowMark(id), contentMark(row));
     else if (slot.has(id) || !takesNoPart(id, row)) shared.set(id, row);
     else if (mark) apart.set(rowMark(id), mark);
   }
@@ -293,7 +272,6 @@ function join(
     key,
     value: isNews ? value : undefined,
     exchanged: {
-      ...withRecords,
       ...(lost && { lost }),
       rows: marksText(marks),
       apart: marksText(apart),
@@ -306,22 +284,14 @@ function join(
   };
 }
 
-/** Which rows stay though they are missing in the slot. */
-function keeperOf(key: Key, lists?: Rows): ((id: string) => boolean) | undefined {
-  if (isNeverDeleted(key)) return () => true;
-  if (key !== "workers") return undefined;
-  // a phone of an earlier version deletes a worker without knowing what he worked and was paid
-  return lists ? (id) => Object.keys(lists.get(id) ?? {}).length > 1 : hasRecords;
-}
-
 const ledgerOf = (joins: readonly Join[]): LedgerEntry[] => {
   const joined = joins.find(({ key }) => key === "ledger");
   return (joined?.value ?? [...(joined?.device.values() ?? [])]) as LedgerEntry[];
 };
 
 /**
- * The ledger has been exchanged for longer than the workers' own records: what was paid, and put right or taken back on
- * one phone since, stands there as it was left. The other phone's record of before is over.
+ * Where nothing tells which side has changed a worker's records, the ledger does: what was paid, and put right or taken
+ * back on one phone since, stands there as it was left. The other phone's record of before is over.
  */
 function withoutUnbooked(workers: Rows, ledger: readonly LedgerEntry[]): Rows {
   const over = new Set(ledger.flatMap(({ id, voided, voidReason }) => (voided && !voidReason ? [id] : [])));
@@ -357,7 +327,7 @@ function chosen(key: Key, rows: Rows): Rows {
  */
 function stampLedger(news: readonly Join[]): boolean {
   const ledger = news.find(({ key }) => key === "ledger");
-  if (ledger) return AppDB.putAny("ledgerVersion", versionOfJoined(ledger.device), { refused: "" });
+  if (ledger) return AppDB.putAny("ledgerVersion", LEDGER_VERSION, { refused: "" });
   const hasLedger = !["[]", null].includes(present("ledger").text);
   if (news.some(({ key }) => DOCUMENTS.includes(key)) && !hasLedger) AppDB.remove("ledgerVersion");
   return true;

@@ -18,7 +18,7 @@ import {
   withListsOf,
 } from "../exchange/worker-records.ts";
 import { isGivenUp, withBodies, withStandIns } from "../given-up.ts";
-import { ACCOUNT_KEYS, isAccountKey, versionOfJoined } from "../ledger/keys.ts";
+import { ACCOUNT_KEYS, isAccountKey, LEDGER_VERSION } from "../ledger/keys.ts";
 import { migrateIfNeeded } from "../ledger/migration.ts";
 import { claimPhone } from "../online/claim.ts";
 import { othersRows } from "../online/exchanged.ts";
@@ -150,8 +150,7 @@ function clearBooks(): void {
 const isSendable = (id: string, row: unknown): boolean => isObject(row) && idText(row.id) === id;
 
 /** Whether the phone still has all that it exchanged. */
-const isWhole = ({ marks, withRecords, lost = {} }: TeamState): boolean =>
-  withRecords !== undefined &&
+const isWhole = ({ marks, lost = {} }: TeamState): boolean =>
   COLLECTIONS.every((key) => {
     const isThere = storedText(key) !== null || !Object.keys(marks[key] ?? {}).length;
     return isThere && timesLost(key) <= (lost[key] ?? 0);
@@ -190,7 +189,7 @@ function takeOver(answer: PullAnswer, state: TeamState, enters?: () => boolean):
   AppDB.invalidate();
   const incoming = collectionsIn(answer);
   const given = isObject(answer.collections) ? answer.collections : {};
-  // a server of an earlier version keeps no such list: the days then stay where they are
+  // a server may keep no such list: the days then stay where they are
   const holdsRecords =
     Array.isArray(given[WORKER_RECORDS]) || (!incoming.has("workers") && state.withRecords);
   const joins = [...incoming].map(([key, other]) => join(key, other, state, !!holdsRecords));
@@ -207,7 +206,7 @@ function takeOver(answer: PullAnswer, state: TeamState, enters?: () => boolean):
       (isSettled || noteUnsettled(accountConflicts(joins, state))) &&
       joins.every((one) => storeJoined(one, !!holdsRecords)) &&
       // a ledger without its version would be built a second time
-      (!ledger || AppDB.put("ledgerVersion", versionOfJoined(ledger.device), OTHERS)) &&
+      (!ledger || AppDB.put("ledgerVersion", LEDGER_VERSION, OTHERS)) &&
       AppDB.put(
         EXCHANGED,
         { teamId: state.teamId, marks, withRecords: !!holdsRecords, lost: lostNow() },

@@ -1,5 +1,6 @@
 import { fingerprint } from "../../common/fingerprint.ts";
 import { isObject } from "../../common/json.ts";
+import { own } from "../../common/own.ts";
 import { COLLECTIONS, type Collection } from "../../common/team-collections.ts";
 import { getText } from "../../common/texts.ts";
 import { AppDB } from "../db.ts";
@@ -16,7 +17,7 @@ export type RecordMarks = Record<string, string>;
 export interface TeamState {
   teamId: string;
   marks: Partial<Record<Collection, RecordMarks>>;
-  /** Whether the server also holds what each worker worked and was paid; earlier versions have not asked. */
+  /** Whether the server also holds what each worker worked and was paid. */
   withRecords?: boolean;
   /** How often each collection could not be read until then. */
   lost?: Partial<Record<Collection, number>>;
@@ -49,13 +50,7 @@ export const ALL_EMPTY = Object.fromEntries(COLLECTIONS.map((name) => [name, {}]
 
 /** Null before the first exchange: a collection that was empty then is known to have been empty. */
 export const lastOf = (marks: RecordMarks | undefined): Exchanged | null =>
-  marks ? { get: (id) => markIn(marks, id), size: Object.keys(marks).length } : null;
-
-/** Earlier versions kept a longer mark, whose end is the present one. */
-function markIn(marks: RecordMarks, id: string): string | undefined {
-  const mark = Object.hasOwn(marks, id) ? marks[id]! : undefined;
-  return mark && /^[0-9a-z]{10}$/.test(mark) ? mark.slice(5) : mark;
-}
+  marks ? { get: (id) => own(marks, id), size: Object.keys(marks).length } : null;
 
 export const lastPull = (teamId: string): string => AppDB.get(TIMES, {})[teamId]?.lastPull ?? "";
 

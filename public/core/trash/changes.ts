@@ -198,16 +198,6 @@ function undone(key: Key, now: Row, { before, after }: Change): Row {
     const row: LedgerEntry | Payment = withMoney(now as Payment, before as Payment, left);
     return isAllTip(row) && row.amount > 0 ? asItsCustomer({ ...row, ...LIVE }) : row;
   }
-  // one of an earlier version, without a record: the other phone may have shared it out since
-  if (
-    holdsMoney &&
-    key === "ledger" &&
-    before &&
-    isVoid(now) &&
-    isVoid(after) &&
-    !(now as LedgerEntry).paymentId
-  )
-    return asItsCustomer({ ...(now as LedgerEntry), voided: (before as LedgerEntry).voided });
   const given = key === "ledger" && before && after && asGiven(now);
   if (given && isSame(given, asGiven(after!))) {
     const { voided, voidReason, customerId } = now as LedgerEntry;
@@ -228,8 +218,6 @@ function asGiven(row: Row): Row | null {
 /** The row counts, or will once its customer is out of the trash. */
 const stands = (row: Row & { voided?: boolean; voidReason?: string }): boolean =>
   !row.voided || row.voidReason === CUSTOMER_DELETED || isAllTip(row);
-
-const isVoid = (row: Row | null): boolean => (row as LedgerEntry | null)?.voided === true;
 
 const isAllTip = (row: Row): row is LedgerEntry => (row as LedgerEntry).voidReason === ALL_TIP;
 const LIVE = { voided: false, voidReason: undefined };

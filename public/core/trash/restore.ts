@@ -161,8 +161,6 @@ function putBackDocument(
   if (!back || !undoChanges(back.id === oldId ? changes : renamed(changes, oldId, back.id))) return false;
   const ofDocument = (row: LedgerEntry) => idText(row.refId) === oldId;
   if (!reviveRows(`${type}_deleted`, ofDocument, { refId: back.id })) return false;
-  // an earlier version may have put it into the trash
-  if (!Accounting.countRialWorth()) return false;
   const charged =
     type === "job"
       ? Accounting.recordChargeForJob(back as Job)

@@ -4,6 +4,7 @@ import { toman } from "../../common/money.ts";
 import { newestFirst } from "../../common/order.ts";
 import { Accounting, type ChargeLine } from "../../core/ledger/accounting.ts";
 import { dot } from "../../ui/dotted.ts";
+import { written } from "../../ui/written.ts";
 import { editChargeItem } from "./charges-panel.ts";
 import { calcFinance, customer, refresh } from "./page.ts";
 import { panel } from "./panel.ts";
@@ -43,7 +44,7 @@ const discountAction = () => html`
 
 const lineCard = ({ type, refId, title, date, total, paid, remain }: ChargeLine) => html`
   <article class="card">
-    <b><bdi dir="rtl">${title || (type === "invoice" ? "فاکتور" : "کار")}</bdi></b>
+    <b><bdi dir="rtl">${written(title || (type === "invoice" ? "فاکتور" : "کار"))}</bdi></b>
     <small class="line-sums">${formatDate(date)}${dot}مبلغ ${toman(total)}${dot}پرداخت ${toman(paid)}${
       remain > 0 ? html`${dot}مانده ${toman(remain)}` : ""
     }</small>

@@ -10,6 +10,7 @@ import { deletionQuestion } from "../../sheets/job-amount.ts";
 import { editInvoice, showJobDetail } from "../../shell/links.ts";
 import { dot, dotted } from "../../ui/dotted.ts";
 import { closeSheet } from "../../ui/sheets.ts";
+import { written } from "../../ui/written.ts";
 import { invoiceDueBadge, invoicePayBadge, jobStatusBadge } from "./badges.ts";
 import { calcFinance, customer, customerInvoices, customerJobs, refresh } from "./page.ts";
 import { panel } from "./panel.ts";
@@ -49,7 +50,7 @@ const jobCard = (job: Job) =>
   chargeCard(
     "job",
     job.id,
-    html`<b>کار: <bdi>${job.title || "بدون عنوان"}</bdi></b> ${jobStatusBadge(job)}`,
+    html`<b>کار: <bdi>${written(job.title || "بدون عنوان")}</bdi></b> ${jobStatusBadge(job)}`,
     formatDate(job.scheduledAt || job.createdAt),
     job.amount ?? 0,
   );

@@ -3,6 +3,7 @@ import { formatDate } from "../../common/jalali.ts";
 import { toman } from "../../common/money.ts";
 import { newestFirst } from "../../common/order.ts";
 import { Accounting } from "../../core/ledger/accounting.ts";
+import { written } from "../../ui/written.ts";
 import { DOCUMENT_NAMES } from "./badges.ts";
 import { customer, refresh } from "./page.ts";
 import { panel } from "./panel.ts";
@@ -24,7 +25,7 @@ const discountCard = (discount: ReturnType<typeof Accounting.discountsForCustome
   return html`
     <article class="card">
       <div class="row spread"><b class="amount discount">${toman(amount)}</b><small>${formatDate(date)}</small></div>
-      <small><bdi>${note || DOCUMENT_NAMES[refType ?? ""] || "تخفیف"}</bdi></small>
+      <small><bdi>${written(note || DOCUMENT_NAMES[refType ?? ""] || "تخفیف")}</bdi></small>
       <div class="buttons">
         <button class="btn-neutral" type="button" @click=${() => convertDiscountToDebt(id)}>تبدیل به بدهی</button>
         <button class="btn-danger" type="button" @click=${() => removeDiscount(id)}>حذف</button>

@@ -7,6 +7,7 @@ import { findJob } from "../../core/jobs/record.ts";
 import { Accounting } from "../../core/ledger/accounting.ts";
 import { jobDeletionQuestion } from "../../sheets/job-amount.ts";
 import { dotted } from "../../ui/dotted.ts";
+import { written } from "../../ui/written.ts";
 import { jobPayBadge, jobStatusBadge } from "./badges.ts";
 import { editJob } from "./job-form.ts";
 import { customer, customerJobs, refresh } from "./page.ts";
@@ -32,7 +33,7 @@ const doneJob = (job: Job) => {
   const amount = job.amount ?? 0;
   return html`
     <article class="card">
-      <div><b><bdi>${job.title || "بدون عنوان"}</bdi></b> ${jobStatusBadge(job)} ${jobPayBadge(job)}</div>
+      <div><b><bdi>${written(job.title || "بدون عنوان")}</bdi></b> ${jobStatusBadge(job)} ${jobPayBadge(job)}</div>
       <div class="row spread">
         <small>${dotted(formatDate(dateOf(job)), job.description?.slice(0, 40))}</small>
         <span class="amount">${amount ? toman(amount) : "—"}</span>

@@ -6,6 +6,7 @@ import { showFullPhoto } from "../../media/person-photo.ts";
 import { callNumber, openCustomerForm } from "../../shell/links.ts";
 import { byId } from "../../ui/dom.ts";
 import { dot } from "../../ui/dotted.ts";
+import { written } from "../../ui/written.ts";
 import { customer } from "./page.ts";
 
 /** The head of the profile: who the customer is, and how to reach him. */
@@ -24,15 +25,15 @@ export function renderHeader(): void {
         @click=${openCustomerProfilePhoto}
       >${picture ? html`<img src=${picture} alt="">` : "👤"}</button>
       <div class="profile-facts">
-        <h2>${favorite ? "★ " : ""}<bdi>${name || "بدون نام"}</bdi></h2>
-        ${shownAs ? html`<p class="profile-alias">🏷️ نام مستعار: <bdi>${shownAs}</bdi></p>` : ""}
+        <h2>${favorite ? "★ " : ""}<bdi>${written(name || "بدون نام")}</bdi></h2>
+        ${shownAs ? html`<p class="profile-alias">🏷️ نام مستعار: <bdi>${written(shownAs)}</bdi></p>` : ""}
         ${
           phones.length
             ? html`<button class="profile-phones" type="button" @click=${callCustomer}>📞 ${phones.map((phone, i) => html`${i ? dot : ""}<bdi class="unbroken" dir="ltr">${phone}</bdi>`)}</button>`
             : ""
         }
-        ${address ? html`<p>📍 <bdi>${address}</bdi></p>` : ""}
-        ${notes ? html`<p class="profile-notes muted"><bdi>${notes}</bdi></p>` : ""}
+        ${address ? html`<p>📍 <bdi>${written(address)}</bdi></p>` : ""}
+        ${notes ? html`<p class="profile-notes muted"><bdi>${written(notes)}</bdi></p>` : ""}
       </div>`,
     byId("profileHeader"),
   );

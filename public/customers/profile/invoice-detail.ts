@@ -11,6 +11,7 @@ import { askJobAmount, jobAmountQuestion, mayTrash, mayUnlink } from "../../shee
 import { editInvoice, viewInvoice } from "../../shell/links.ts";
 import { dot } from "../../ui/dotted.ts";
 import { closeButton, listSheet } from "../../ui/drawn-sheet.ts";
+import { written } from "../../ui/written.ts";
 import { invoiceStatusBadge } from "./badges.ts";
 import { openInvoicePayForm, openSettleForm } from "./invoice-payment.ts";
 import { customer, customerJobs, refresh } from "./page.ts";
@@ -55,7 +56,7 @@ function head(invoice: Invoice) {
   const { id, number, customerName, date, dueDate } = invoice;
   return html`
     <p><b>فاکتور <bdi>${number || id || "—"}</bdi></b> ${invoiceStatusBadge(invoice)}</p>
-    <p>طرف حساب: <bdi>${customerName || customer().name || "—"}</bdi></p>
+    <p>طرف حساب: <bdi>${written(customerName || customer().name || "—")}</bdi></p>
     <p>تاریخ: ${formatDate(date)}${dueDate ? html`${dot}سررسید: ${formatDate(dueDate)}` : ""}</p>
     ${Accounting.linkedJobId(invoice) ? html`<p>متصل به کار</p>` : ""}`;
 }
@@ -71,8 +72,8 @@ function items(invoice: Invoice) {
 const item = (line: InvoiceLine, i: number, amount: (value: number) => string) => html`
   <div class="row spread ruled">
     <span>
-      ${faDigits(i + 1)}. <bdi>${line.name || "—"}</bdi>
-      <small>${faExact(line.count)} <bdi>${line.unit}</bdi> × ${amount(line.price)}</small>
+      ${faDigits(i + 1)}. <bdi>${written(line.name || "—")}</bdi>
+      <small>${faExact(line.count)} <bdi>${written(line.unit)}</bdi> × ${amount(line.price)}</small>
     </span>
     <span class="amount">${amount(lineAmount(line) - lineDiscount(line))}</span>
   </div>`;
@@ -93,7 +94,7 @@ const history = (payments: Payment[]) => html`
       ? payments.map(
           ({ date, method, note, amount }) => html`
             <div class="row spread ruled">
-              <small>${formatDate(date)} ${methodLabel(method)}${note ? html`${dot}<bdi>${note}</bdi>` : ""}</small>
+              <small>${formatDate(date)} ${methodLabel(method)}${note ? html`${dot}<bdi>${written(note)}</bdi>` : ""}</small>
               <span class="amount">${toman(amount)}</span>
             </div>`,
         )

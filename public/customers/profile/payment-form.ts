@@ -7,6 +7,7 @@ import { savePayment } from "../../core/receipts.ts";
 import { openDocumentPayment, type PaymentEntry } from "../../sheets/payment.ts";
 import { dot } from "../../ui/dotted.ts";
 import { radioField } from "../../ui/fields.ts";
+import { written } from "../../ui/written.ts";
 import { calcFinance, customer, refresh } from "./page.ts";
 
 /** Recording money received: typed, spread over the open lines, and what is left over kept as a tip or as credit. */
@@ -85,7 +86,7 @@ const allocationLine = (line: AllocStateEntry, i: number) => html`
         .checked=${line.checked}
         @change=${(event: Event) => onAllocCheck(event.target as HTMLInputElement, i)}
       >
-      <span class="row-facts"><bdi dir="rtl">${line.title}</bdi><small>${formatDate(line.date)}</small></span>
+      <span class="row-facts"><bdi dir="rtl">${written(line.title)}</bdi><small>${formatDate(line.date)}</small></span>
       ${line.checked ? html`<b class="amount">${toman(line.alloc)}</b>` : ""}
     </label>
     ${

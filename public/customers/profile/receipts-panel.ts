@@ -5,6 +5,7 @@ import { newestFirst } from "../../common/order.ts";
 import type { Payment } from "../../common/records.ts";
 import { methodLabel, removePayment } from "../../core/receipts.ts";
 import { dot } from "../../ui/dotted.ts";
+import { written } from "../../ui/written.ts";
 import { customerPayments, refresh } from "./page.ts";
 import { panel } from "./panel.ts";
 import { openEditPayment } from "./payment-edit.ts";
@@ -26,7 +27,7 @@ const receipt = (payment: Payment) => html`
       <b class="amount">${toman(payment.amount)}</b>
       <small>${formatDate(payment.date)}${dot}${methodLabel(payment.method)}</small>
     </div>
-    ${payment.note ? html`<small><bdi>${payment.note}</bdi></small>` : ""}
+    ${payment.note ? html`<small><bdi>${written(payment.note)}</bdi></small>` : ""}
     <div class="buttons">
       <button class="btn-neutral" type="button" @click=${() => editReceiptItem(payment.id)}>ویرایش</button>
       <button class="btn-danger" type="button" @click=${() => deleteReceiptItem(payment)}>حذف</button>

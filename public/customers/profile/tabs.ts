@@ -18,6 +18,7 @@ import { byId } from "../../ui/dom.ts";
 import { dot, dotted } from "../../ui/dotted.ts";
 import { keepPlace } from "../../ui/kept-place.ts";
 import { onLongPress } from "../../ui/long-press.ts";
+import { written } from "../../ui/written.ts";
 import {
   DOCUMENT_NAMES,
   invoiceDueBadge,
@@ -82,9 +83,9 @@ const jobRow = (job: Job) => {
   return html`
     <button class="list-card row spread" type="button" @click=${() => showJobDetail(job.id)}>
       <span class="row-facts">
-        <span><b><bdi>${job.title || "بدون عنوان"}</bdi></b> ${jobStatusBadge(job)} ${jobPayBadge(job)}</span>
+        <span><b><bdi>${written(job.title || "بدون عنوان")}</bdi></b> ${jobStatusBadge(job)} ${jobPayBadge(job)}</span>
         <small>${formatDate(job.scheduledAt || job.createdAt)}${amount ? html`${dot}${toman(amount)}` : ""}</small>
-        ${job.description ? html`<small><bdi>${job.description.slice(0, 80)}</bdi></small>` : ""}
+        ${job.description ? html`<small><bdi>${written(job.description.slice(0, 80))}</bdi></small>` : ""}
       </span>
       <span aria-hidden="true">‹</span>
     </button>`;
@@ -102,11 +103,11 @@ const invoiceCard = (invoice: Invoice) => html`
     @click=${() => viewInvoice(invoice.id)}
   >
     <div>
-      <b><bdi>${invoice.title || `فاکتور #${invoice.number || formatDate(invoice.date)}`}</bdi></b>
+      <b><bdi>${written(invoice.title || `فاکتور #${invoice.number || formatDate(invoice.date)}`)}</bdi></b>
       ${invoiceDueBadge(invoice)} ${invoicePayBadge(invoice)}
     </div>
     <div class="row spread">
-      <small>طرف حساب: <bdi>${invoice.customerName || customer().name || "—"}</bdi></small>
+      <small>طرف حساب: <bdi>${written(invoice.customerName || customer().name || "—")}</bdi></small>
       <span class="amount">${toman(invoiceWorth(invoice))}</span>
     </div>
     ${

@@ -2,6 +2,7 @@ import { html } from "lit-html";
 import { formatDate } from "../../common/jalali.ts";
 import { toman } from "../../common/money.ts";
 import { Accounting } from "../../core/ledger/accounting.ts";
+import { written } from "../../ui/written.ts";
 import { customer, refresh } from "./page.ts";
 import { panel } from "./panel.ts";
 
@@ -22,7 +23,7 @@ const tipCard = ({
 }: ReturnType<typeof Accounting.bonusesForCustomer>[number]) => html`
   <article class="card">
     <div class="row spread"><b class="amount tip">${toman(amount)}</b><small>${formatDate(date)}</small></div>
-    <small><bdi>${note}</bdi></small>
+    <small><bdi>${written(note)}</bdi></small>
     <div class="buttons">
       <button class="btn-neutral" type="button" @click=${() => convertBonus(id)}>تبدیل به بستانکار</button>
       <button class="btn-danger" type="button" @click=${() => removeBonus(id)}>حذف</button>

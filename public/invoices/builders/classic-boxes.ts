@@ -11,6 +11,7 @@ import { mayUnlink } from "../../sheets/job-amount.ts";
 import { typedIn } from "../../ui/dom.ts";
 import { dotted } from "../../ui/dotted.ts";
 import { field } from "../../ui/fields.ts";
+import { written } from "../../ui/written.ts";
 import { sellerMarks } from "../print/facts.ts";
 import { linkJob, takeParty } from "./classic-draft.ts";
 import { changed, latin, open, selectAll } from "./classic-sheet.ts";
@@ -25,14 +26,14 @@ export const links = (): TemplateResult => html`
       <b>👤 طرف حساب / مشتری</b><small id="partySummary">${partySummary()}</small>
     </button>
     <button class="paper-box link" type="button" @click=${openJob}>
-      <b>🔧 اتصال به کار</b><small id="jobSummary"><bdi>${jobSummary()}</bdi></small>
+      <b>🔧 اتصال به کار</b><small id="jobSummary"><bdi>${written(jobSummary())}</bdi></small>
     </button>
   </div>`;
 
 function partySummary(): unknown {
   const { alias, customerName } = open.form;
-  if (alias && customerName) return html`<bdi>${alias}</bdi> (<bdi>${customerName}</bdi>)`;
-  return html`<bdi>${alias || customerName || "انتخاب مشتری + نام مستعار"}</bdi>`;
+  if (alias && customerName) return html`<bdi>${written(alias)}</bdi> (<bdi>${written(customerName)}</bdi>)`;
+  return html`<bdi>${written(alias || customerName || "انتخاب مشتری + نام مستعار")}</bdi>`;
 }
 
 function jobSummary(): string {

@@ -2,6 +2,7 @@ import { html, type TemplateResult } from "lit-html";
 import { CLASSIC_TITLE } from "../../core/invoices/classic.ts";
 import { typedIn } from "../../ui/dom.ts";
 import { listSheet } from "../../ui/drawn-sheet.ts";
+import { written } from "../../ui/written.ts";
 import { changed, open, selectAll } from "./classic-sheet.ts";
 import { removeTitle, savedTitles, saveTitle } from "./saved-texts.ts";
 
@@ -39,7 +40,7 @@ function leaveTitle({ target }: Event): void {
 const titles = listSheet("titlePickOverlay", () => {
   const own = savedTitles().filter((title) => !DEFAULT_TITLES.includes(title));
   const row = (title: string, mark: unknown) => html`
-    <div class="row ruled title-row"><button type="button" class="pick-row" @click=${() => choose(title)}>${title}</button>${mark}</div>`;
+    <div class="row ruled title-row"><button type="button" class="pick-row" @click=${() => choose(title)}><bdi>${written(title)}</bdi></button>${mark}</div>`;
   return {
     title: "تیترهای پیشفرض",
     body: [

@@ -1,10 +1,11 @@
 import { html, nothing } from "lit-html";
 import { addDays, daysBetween, todayLocal } from "../../common/jalali.ts";
-import { readNumber } from "../../common/money.ts";
+import { faDigits, readNumber } from "../../common/money.ts";
 import { UNTITLED } from "../../core/invoices/invoice.ts";
 import { changeSettings } from "../../core/invoices/settings.ts";
 import { cancelButton, formSheet, listSheet } from "../../ui/drawn-sheet.ts";
 import { dateField, field, tickField } from "../../ui/fields.ts";
+import { written } from "../../ui/written.ts";
 import { page, render } from "./page.ts";
 import { removeTitle, savedTitles, saveTitle } from "./saved-texts.ts";
 
@@ -62,7 +63,7 @@ const sheet = formSheet("titleSheet", () => ({
     ${tickField("تسویه", head, "settle", { id: "swSettle", changed: () => setDueDays(head.dueDays) })}
     <div id="settleFields" ?hidden=${!head.settle}>
       <button class="btn-neutral wide" type="button" @click=${() => days.open()}>
-        <span>مدت تسویه</span> <b id="tDueDaysLabel">${head.dueDays} روز</b>
+        <span>مدت تسویه</span> <b id="tDueDaysLabel">${faDigits(head.dueDays)} روز</b>
       </button>
       ${dateField("یا تاریخ سررسید دقیق (بیش از ۳۱ روز)", head, "dueDate", {
         ids: ["dueJYear", "dueJMonth", "dueJDay"],
@@ -138,7 +139,7 @@ function titleRow(title: string) {
     if (confirm("این تیتر از لیست حذف شود؟")) removeTitle(title);
   };
   return html`<div class="row">
-    <button type="button" class="pick-row" @click=${pick}>${title}</button>
+    <button type="button" class="pick-row" @click=${pick}><bdi>${written(title)}</bdi></button>
     <button type="button" class="text-btn" @click=${remove}>حذف</button>
   </div>`;
 }
@@ -151,7 +152,7 @@ const days = listSheet("dueDaySheet", () => {
     sheet.draw();
   };
   const row = (day: number) =>
-    html`<button type="button" class="chip ${day === chosen ? "active" : ""}" aria-pressed=${day === chosen || nothing} @click=${pick(day)}>${day} روز</button>`;
+    html`<button type="button" class="chip ${day === chosen ? "active" : ""}" aria-pressed=${day === chosen || nothing} @click=${pick(day)}>${faDigits(day)} روز</button>`;
   return {
     title: "مدت تسویه (روز)",
     body: html`<div class="due-days">${Array.from({ length: 31 }, (_, i) => row(i + 1))}</div>`,

@@ -5,6 +5,7 @@ import { lineDiscount, lineNet, UNTITLED } from "../../core/invoices/invoice.ts"
 import { jobLabel } from "../../core/invoices/job-label.ts";
 import { byId } from "../../ui/dom.ts";
 import { dot } from "../../ui/dotted.ts";
+import { written } from "../../ui/written.ts";
 import { keepDraft } from "./draft.ts";
 import { withSheets } from "./on-demand.ts";
 import { calc, page, rial } from "./page.ts";
@@ -21,9 +22,9 @@ export function showLineActions(index: number): void {
 
 function partyText(): unknown {
   const { alias, customerName } = page.form;
-  if (!alias) return html`<bdi>${customerName || "بدون طرف حساب"}</bdi>`;
+  if (!alias) return html`<bdi>${written(customerName || "بدون طرف حساب")}</bdi>`;
   const real = customerName && customerName !== alias;
-  return html`<bdi>${alias}</bdi>${real ? html` (<bdi>${customerName}</bdi>)` : ""}`;
+  return html`<bdi>${written(alias)}</bdi>${real ? html` (<bdi>${written(customerName)}</bdi>)` : ""}`;
 }
 
 function drawPage(): void {
@@ -32,14 +33,14 @@ function drawPage(): void {
     html`
       <section class="card inv-banner">
         <div class="row spread">
-          <h2 id="invTitle"><bdi>${form.title || UNTITLED}</bdi></h2>
+          <h2 id="invTitle"><bdi>${written(form.title || UNTITLED)}</bdi></h2>
           <button class="icon-btn" type="button" aria-label="ویرایش تیتر، تاریخ و شماره" @click=${withSheets(({ editTitle }) => editTitle())}>✎</button>
         </div>
         <div class="row spread muted">
           <span id="invDateLabel">تاریخ فاکتور : ${jalaliText(form.date)}</span>
           <b id="invNumLabel" class="unbroken"><bdi>#${form.number || "—"}</bdi></b>
         </div>
-        <small id="taxBanner">${form.taxPercent > 0 ? `مالیات ${form.taxPercent}٪` : "فاکتور بدون مالیات"}</small>
+        <small id="taxBanner">${form.taxPercent > 0 ? `مالیات ${faExact(form.taxPercent)}٪` : "فاکتور بدون مالیات"}</small>
       </section>
       <section class="card party link-row">
         <button type="button" class="link-open" @click=${withSheets(({ openParty }) => openParty())}>
@@ -91,8 +92,8 @@ function lineRow(line: (typeof page.form.items)[number], i: number) {
       <button type="button" class="line-open" @click=${() => openLineSheet(i)}>
         <span class="line-no">${faDigits(i + 1)}</span>
         <span class="line-text">
-          <b><bdi>${line.name || "—"}</bdi></b>
-          <small>${faExact(line.count)} <bdi>${line.unit}</bdi> × ${faExact(line.price)}${discount ? html`${dot}تخفیف ${faExact(discount)}${percent}` : ""}</small>
+          <b><bdi>${written(line.name || "—")}</bdi></b>
+          <small>${faExact(line.count)} <bdi>${written(line.unit)}</bdi> × ${faExact(line.price)}${discount ? html`${dot}تخفیف ${faExact(discount)}${percent}` : ""}</small>
         </span>
         <span class="amount">${rial(lineNet(line))}</span>
       </button>

@@ -3,6 +3,7 @@ import { byId } from "../../ui/dom.ts";
 import { cancelButton, formSheet, saveButton } from "../../ui/drawn-sheet.ts";
 import { moneyField, tickField } from "../../ui/fields.ts";
 import { toast } from "../../ui/toast.ts";
+import { written } from "../../ui/written.ts";
 import { page, render, rial } from "./page.ts";
 
 /** The sheet over the catalogue that takes the price and, on a keypad, the quantity of a picked item. */
@@ -69,7 +70,7 @@ const sheet = formSheet("qtySheet", () => {
     back: () => sheet.close(),
     action: { label: "افزودن", run: confirmQtySheet },
     body: html`
-      <h3 id="qtyItemName"><bdi>${item.name || "کالا"}</bdi></h3>
+      <h3 id="qtyItemName"><bdi>${written(item.name || "کالا")}</bdi></h3>
       <p id="qtyItemMeta" class="muted">
         ${
           item.price

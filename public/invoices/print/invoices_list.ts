@@ -24,6 +24,7 @@ import { BackNav } from "../../shell/back-nav.ts";
 import { editInvoice, openCustomer, viewInvoice } from "../../shell/links.ts";
 import { startScreen } from "../../shell/screen.ts";
 import { type MenuEntry, openMenu } from "../../ui/record-menu.ts";
+import { written } from "../../ui/written.ts";
 import { listedInvoices, matchesSearch, partyOf, SORTS } from "./listing.ts";
 
 let filter: InvoiceFilter = "all";
@@ -51,9 +52,9 @@ function card(invoice: Invoice): TemplateResult {
   const { total, remain, pay, due, status } = standingOf(invoice, undefined, paidOf);
   const left = status === "paid" ? "تسویه کامل" : remain > 0 ? `مانده: ${toman(remain)}` : "";
   return html`<button type="button" class="list-card inv-card ${CARD_TONES[status]}" data-key=${id} @click=${() => viewInvoice(id)}>
-    <span class="inv-card-head"><b><bdi>${title || `فاکتور ${number ? `#${number}` : ""}`}</bdi></b> ${badge(DUE_STATES[due])} ${badge(PAY_STATES[pay])}</span>
+    <span class="inv-card-head"><b><bdi>${written(title || `فاکتور ${number ? `#${number}` : ""}`)}</bdi></b> ${badge(DUE_STATES[due])} ${badge(PAY_STATES[pay])}</span>
     <span class="row spread">
-      <span><bdi>${partyOf(invoice)}</bdi></span>
+      <span><bdi>${written(partyOf(invoice))}</bdi></span>
       <span class="inv-card-sums"><b class="amount">${toman(total)}</b><small>${left}</small></span>
     </span>
     <small>${formatDate(date)}${dueDate ? html`${dot}سررسید ${formatDate(dueDate)}` : ""}${number ? html`${dot}ش <bdi>${number}</bdi>` : ""}</small>

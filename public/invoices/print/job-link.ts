@@ -16,6 +16,7 @@ import { isTicked } from "../../ui/dom.ts";
 import { dotted } from "../../ui/dotted.ts";
 import { cancelButton, formSheet } from "../../ui/drawn-sheet.ts";
 import { sheetList } from "../../ui/portions.ts";
+import { written } from "../../ui/written.ts";
 
 /** Linking a saved invoice to a job, or to another one. */
 
@@ -63,7 +64,7 @@ export function openJobLink(invoiceId: string, changed: () => void): void {
           chosen = isTicked(event) ? job.id : "";
         }}
       >
-      <span><b><bdi>${job.title || "کار"}</bdi></b><br><small>${detail(job)}</small>${job.id === chosen ? moreDetail(job) : ""}</span>
+      <span><b><bdi>${written(job.title || "کار")}</bdi></b><br><small>${detail(job)}</small>${job.id === chosen ? moreDetail(job) : ""}</span>
     </label>`;
   const sheet = formSheet("jobLinkSheet", () => ({
     title: "اتصال به کار",
@@ -85,7 +86,7 @@ function detail(job: Job): unknown {
 const moreDetail = ({ createdAt, description }: Job) => html`
   <small id="jobLinkDetail">
     <br>تاریخ: ${formatDate(createdAt)}
-    ${description ? html`<br><bdi class="muted">${description}</bdi>` : ""}
+    ${description ? html`<br><bdi class="muted">${written(description)}</bdi>` : ""}
   </small>`;
 
 function link(invoice: Invoice, jobId: string, changed: () => void): void {

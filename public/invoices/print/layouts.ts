@@ -33,7 +33,6 @@ import {
   SALE,
   signatures,
   sumRow,
-  withNumbers,
 } from "./pieces.ts";
 
 /** The three oldest A4 layouts. */
@@ -192,7 +191,7 @@ export const official: Layout = (invoice, settings) => {
     </table>
     ${
       bank &&
-      markup`<div class="inv-bank inv-last inv-keep"><b>اطلاعات بانکی فروشنده:</b> ${withNumbers(bank.split(/\s*\n\s*/).join(" | "))}</div>`
+      markup`<div class="inv-bank inv-last inv-keep"><b>اطلاعات بانکی فروشنده:</b> ${bank.split(/\s*\n\s*/).join(" | ")}</div>`
     }
     ${signatures(settings, "مهر و امضا فروشنده", "مهر و امضا خریدار", true)}
     ${footer(settings)}

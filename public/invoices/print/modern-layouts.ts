@@ -29,7 +29,6 @@ import {
   payText,
   phone,
   SALE,
-  withNumbers,
 } from "./pieces.ts";
 
 /** The coloured, framed and compact layouts, for A4, A5 and receipt paper: the same facts in other arrangements. */
@@ -272,8 +271,8 @@ function payBlock(
   const text = payText(settings, invoice);
   if (!text || style === "box") return paySection(text);
   return style === "line"
-    ? markup`<p class="inv-pay inv-keep"><b>اطلاعات پرداخت:</b> ${withNumbers(text.split(/\s*\n\s*/).join(" | "))}</p>`
-    : markup`<div class="inv-pay inv-keep inv-lines"><b>پرداخت:</b><br>${withNumbers(text)}</div>`;
+    ? markup`<p class="inv-pay inv-keep"><b>اطلاعات پرداخت:</b> ${text.split(/\s*\n\s*/).join(" | ")}</p>`
+    : markup`<div class="inv-pay inv-keep inv-lines"><b>پرداخت:</b><br>${text}</div>`;
 }
 
 /** Without a picture the caption alone is left, as a place to sign by hand. */

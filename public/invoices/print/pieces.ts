@@ -20,11 +20,6 @@ export const DASH = "—";
 export const amountCell = (amount: unknown) => markup`<td class="inv-amount">${amount}</td>`;
 export const labelled = (label: string, value: unknown) => markup`<div><b>${label}</b> ${value}</div>`;
 export const phone = (number: string) => markup`<bdi dir="ltr">${number}</bdi>`;
-/** Card and account numbers read from left to right: among Persian words their groups would change places. */
-export const withNumbers = (text: string) =>
-  text
-    .split(/([a-z]{0,2}[\d۰-۹][\d۰-۹ -]*[\d۰-۹])/i)
-    .map((part, i) => (i % 2 ? markup`<bdi dir="ltr">${part}</bdi>` : part));
 export const phoneAfter = (number: string) => number && markup` — ${phone(number)}`;
 /** The rows of the sums, in the invoice's currency. */
 export const sumRow =
@@ -51,7 +46,7 @@ export const payText = (settings: PrintSettings, invoice: Invoice): string =>
 export function paySection(text: string): Markup | string {
   return (
     text &&
-    markup`<div class="inv-pay inv-keep"><b>اطلاعات پرداخت</b><div class="inv-lines">${withNumbers(text)}</div></div>`
+    markup`<div class="inv-pay inv-keep"><b>اطلاعات پرداخت</b><div class="inv-lines">${text}</div></div>`
   );
 }
 

@@ -8,6 +8,7 @@ import {
   todayLocal,
   todayUtc,
 } from "../../common/jalali.ts";
+import { faDigits } from "../../common/money.ts";
 import type { Invoice, InvoiceLine } from "../../common/records.ts";
 import type { InvoiceSettings } from "../../core/invoices/settings.ts";
 import { formSheet, listSheet } from "../../ui/drawn-sheet.ts";
@@ -129,7 +130,7 @@ function applyCustomCurrency(): void {
 const due = { date: "" };
 
 export const dueText = ({ dueMode, dueJalali, dueDays }: InvoiceSettings): string =>
-  dueMode === "date" && dueJalali ? dueJalali : `${dueDays || 30} روزه`;
+  dueMode === "date" && dueJalali ? dueJalali : `${faDigits(dueDays || 30)} روزه`;
 
 export const dueModeText = ({ dueMode }: InvoiceSettings): string =>
   dueMode === "date" ? "تاریخ" : "تعداد روز";

@@ -7,6 +7,7 @@ import {
 import { hideChooser, type InvoiceSettings, preferBuilder } from "../../core/invoices/settings.ts";
 import { openPage } from "../../shell/links.ts";
 import { isTicked, typedIn } from "../../ui/dom.ts";
+import { written } from "../../ui/written.ts";
 import {
   type EditedField,
   FIELDS,
@@ -76,7 +77,7 @@ function entries(kind: ListKind): TemplateResult {
     <div class="row ruled list-item">
       <input type="radio" name=${list} title="پیشفرض" aria-label="پیشفرض" .checked=${i === (settings[index] ?? 0)} @change=${() => change({ [index]: i })}>
       <button class="entry" type="button" @click=${() => openEntryEdit(kind, i)}>
-        ${value.trim() ? html`<bdi>${value}</bdi>` : html`<span class="muted">خالی — برای نوشتن بزنید</span>`}
+        ${value.trim() ? html`<bdi>${written(value)}</bdi>` : html`<span class="muted">خالی — برای نوشتن بزنید</span>`}
         <small>ویرایش</small>
       </button>
       <button class="icon-btn" type="button" aria-label="حذف" title="حذف" @click=${() => remove(i)}>✕</button>

@@ -15,6 +15,7 @@ import {
 import { getViewer } from "../../core/community/viewer.ts";
 import { face } from "../../ui/face.ts";
 import { field } from "../../ui/fields.ts";
+import { written } from "../../ui/written.ts";
 import { carouselHtml } from "./carousel.ts";
 import { type Draft, openComments, sendComment } from "./comments.ts";
 import { openShare } from "./share.ts";
@@ -77,7 +78,7 @@ export function postHtml(post: PortfolioPost, place: CardPlace): TemplateResult 
       <button class="icon-btn" type="button" title="اشتراک" @click=${() => openShare(post)}>↗️</button>
     </div>
     ${likes.length ? html`<p>${likes.length} پسند</p>` : nothing}
-    ${caption ? html`<p class="caption"><b><bdi>${name}</bdi></b> <bdi>${caption}</bdi></p>` : nothing}
+    ${caption ? html`<p class="caption"><b><bdi>${written(name)}</bdi></b> <bdi>${written(caption)}</bdi></p>` : nothing}
     <div class="chips">
       ${REACTIONS.map((sign) => {
         const reactors = reactorsOf(post, sign);
@@ -85,7 +86,7 @@ export function postHtml(post: PortfolioPost, place: CardPlace): TemplateResult 
           @click=${() => chooseReaction(sign)}>${sign}${reactors.length ? ` ${reactors.length}` : ""}</button>`;
       })}
     </div>
-    ${said.slice(-2).map((comment) => html`<p><b><bdi>${comment.authorName || "کاربر"}</bdi></b> <bdi>${comment.text}</bdi></p>`)}
+    ${said.slice(-2).map((comment) => html`<p><b><bdi>${written(comment.authorName || "کاربر")}</bdi></b> <bdi>${written(comment.text)}</bdi></p>`)}
     <button class="text-btn" type="button" @click=${() => openComments(id, changed)}>${said.length ? `مشاهده همه ${said.length} نظر` : "افزودن نظر..."}</button>
     <div class="row">${field("", draft, "text", { id: `quick_${id}`, placeholder: "نظر..." })}
       <button class="btn-neutral" type="button" @click=${() => sendComment(id, draft, changed)}>ارسال</button></div>
@@ -94,7 +95,7 @@ export function postHtml(post: PortfolioPost, place: CardPlace): TemplateResult 
 
 function head(post: PortfolioPost, name: string, { openAuthor, mark, openMenu }: CardPlace): TemplateResult {
   const picture = face(post.authorName || "؟", post.authorAvatar);
-  const who = html`<b><bdi>${name}</bdi></b> ${mark?.(post) ?? nothing}<small>${timeAgo(post.createdAt)}</small>`;
+  const who = html`<b><bdi>${written(name)}</bdi></b> ${mark?.(post) ?? nothing}<small>${timeAgo(post.createdAt)}</small>`;
   return html`<div class="person">
     ${
       openAuthor

@@ -6,6 +6,7 @@ import { commentOn, commentsOf, type PostComment } from "../../core/community/po
 import { getViewer } from "../../core/community/viewer.ts";
 import { formSheet } from "../../ui/drawn-sheet.ts";
 import { field } from "../../ui/fields.ts";
+import { written } from "../../ui/written.ts";
 
 /** What people say of a post. */
 
@@ -26,7 +27,7 @@ export function sendComment(id: string, draft: Draft, changed: () => void): void
 
 let discussed = "";
 let tell = () => {};
-const written: Draft = { text: "" };
+const draft: Draft = { text: "" };
 
 const sheet = formSheet("postComments", () => {
   const post = findPost(discussed);
@@ -34,18 +35,18 @@ const sheet = formSheet("postComments", () => {
   return {
     title: "نظرات",
     body: said.length ? said.map(line) : html`<p class="empty">هنوز نظری نیست</p>`,
-    actions: html`<div class="row">${field("", written, "text", { placeholder: "نظر..." })}
-      <button class="btn-primary" type="button" @click=${() => sendComment(discussed, written, tell)}>ارسال</button></div>`,
+    actions: html`<div class="row">${field("", draft, "text", { placeholder: "نظر..." })}
+      <button class="btn-primary" type="button" @click=${() => sendComment(discussed, draft, tell)}>ارسال</button></div>`,
   };
 });
 
 const line = ({ authorName, text, at }: PostComment) =>
-  html`<div class="comment"><b><bdi>${authorName || "کاربر"}</bdi></b> <bdi>${text}</bdi><br><small>${timeAgo(at)}</small></div>`;
+  html`<div class="comment"><b><bdi>${written(authorName || "کاربر")}</bdi></b> <bdi>${written(text)}</bdi><br><small>${timeAgo(at)}</small></div>`;
 
 /** `changed` is told of each new comment. */
 export function openComments(id: string, changed: () => void): void {
   discussed = id;
   tell = changed;
-  written.text = "";
+  draft.text = "";
   sheet.open();
 }

@@ -13,6 +13,7 @@ import { type FriendEntry, friendLabel, loadFriends } from "../../core/social/fr
 import { cancelButton, listSheet } from "../../ui/drawn-sheet.ts";
 import { face } from "../../ui/face.ts";
 import { field } from "../../ui/fields.ts";
+import { written } from "../../ui/written.ts";
 
 /** Passes a post on: to a friend's conversation, or to another application. */
 
@@ -49,7 +50,7 @@ const sheet = listSheet("sharePost", () => {
       ? found.map(
           (friend) => html`<article class="card person">
             ${face(friendLabel(friend), friend.avatar)}
-            <button type="button" @click=${() => shareWith(friend)}><b><bdi>${friendLabel(friend)}</bdi></b><small dir="ltr">${keyOf(friend)}</small></button>
+            <button type="button" @click=${() => shareWith(friend)}><b><bdi>${written(friendLabel(friend))}</bdi></b><small dir="ltr">${keyOf(friend)}</small></button>
           </article>`,
         )
       : html`<p class="empty">${holds ? "نتیجهای یافت نشد" : "هنوز دوستی ندارید"}</p>`,

@@ -4,6 +4,7 @@ import { displayCustomer } from "../../core/jobs/record.ts";
 import { byId } from "../../ui/dom.ts";
 import { dotted } from "../../ui/dotted.ts";
 import { portionedList } from "../../ui/portions.ts";
+import { written } from "../../ui/written.ts";
 import { newJobOn, openPage } from "../links.ts";
 import { activityByDay, activityDotClass, type DayActivityEntry, monthGrid } from "./calendar.ts";
 import { hasStatus, statusLabel } from "./summary.ts";
@@ -94,12 +95,12 @@ function entryRow(entry: DayActivityEntry) {
   const { job, id, workers, worklog } = entry;
   const customer = job.customerName || displayCustomer(job);
   const people = workers.length
-    ? html`نیرو: ${workers.map((name, i) => html`${i ? "، " : ""}<bdi>${name}</bdi>`)}`
+    ? html`نیرو: ${workers.map((name, i) => html`${i ? "، " : ""}<bdi>${written(name)}</bdi>`)}`
     : worklog
       ? ""
       : statusLabel(job.status);
   return html`<button class="cal-job" type="button" @click=${() => openPage("jobs", { open: id })}>
-    <span class="row spread"><b><bdi>${job.title || job.name || customer}</bdi></b>
+    <span class="row spread"><b><bdi>${written(job.title || job.name || customer)}</bdi></b>
       <span>${tagsOf(entry).map(([text, look]) => html`<span class=${`badge ${look}`}>${text}</span> `)}</span></span>
     <small>${dotted(customer, people)}</small>
   </button>`;

@@ -4,6 +4,7 @@ import type { Customer, Job } from "../../common/records.ts";
 import { displayCustomer, formatMoney, isByContract } from "../../core/jobs/record.ts";
 import { byId } from "../../ui/dom.ts";
 import { dot } from "../../ui/dotted.ts";
+import { written } from "../../ui/written.ts";
 import { openCustomer, pageAddress } from "../links.ts";
 import { greeting, jobDay, postponedJobs, statusLabel, topBalances, upcomingJobs } from "./summary.ts";
 
@@ -62,10 +63,10 @@ export function drawJobs(): void {
 }
 
 const jobRow = (job: Job, href: string, facts: unknown[]) => html`
-  <a class="list-card dash-row" href=${href}><b><bdi>${job.title || "بدون عنوان"}</bdi></b>
+  <a class="list-card dash-row" href=${href}><b><bdi>${written(job.title || "بدون عنوان")}</bdi></b>
     <small>${facts.map((fact, i) => [i ? dot : "", fact])}</small></a>`;
 
-const customerFact = (job: Job) => html`👤 <bdi>${displayCustomer(job)}</bdi>`;
+const customerFact = (job: Job) => html`👤 <bdi>${written(displayCustomer(job))}</bdi>`;
 
 function upcomingFacts(job: Job): unknown[] {
   const amount = job.amount ?? 0;
@@ -88,7 +89,7 @@ export function drawBalances(netOf: (customer: Customer) => number): void {
       ? balances.map(
           ({ customer, net }) => html`
             <button class="list-card dash-row row spread" type="button" @click=${() => openCustomer(customer.id)}>
-              <b><bdi>${customer.name || "بدون نام"}</bdi></b>
+              <b><bdi>${written(customer.name || "بدون نام")}</bdi></b>
               <span class=${`amount ${net > 0 ? "debt" : "credit"}`}
                 >${net > 0 ? "بدهکار" : "بستانکار"} ${formatMoney(Math.abs(net))}</span>
             </button>`,

@@ -9,6 +9,7 @@ import { type ChatMessage, isWithdrawn } from "../../core/social/chat-records.ts
 import { isOwn } from "../../core/social/chat-store.ts";
 import { findUnsent } from "../../core/social/chat-unsent.ts";
 import { openMediaViewer } from "../../media/media-viewer.ts";
+import { written } from "../../ui/written.ts";
 
 export function timeLabel(iso: string | null): string {
   const time = new Date(iso ?? "");
@@ -70,7 +71,7 @@ const LOOKS: Record<ChatKind, Look> = {
   },
   video: ({ fileName }, source) =>
     source &&
-    html`<video src=${source} controls playsinline preload="metadata" @error=${sayUnopened}></video>${UNOPENED}${fileName ? html`<small><bdi>${fileName}</bdi></small>` : nothing}`,
+    html`<video src=${source} controls playsinline preload="metadata" @error=${sayUnopened}></video>${UNOPENED}${fileName ? html`<small><bdi>${written(fileName)}</bdi></small>` : nothing}`,
   voice: ({ duration = 0 }, source) =>
     source &&
     html`<audio src=${source} controls preload="metadata" @error=${sayUnopened}></audio>${UNOPENED}${duration > 0 ? html`<small dir="ltr">${lengthLabel(duration)}</small>` : nothing}`,
@@ -82,7 +83,7 @@ const LOOKS: Record<ChatKind, Look> = {
       <a href=${webMapLink(lat, lng)} target="_blank" rel="noopener noreferrer">گوگلمپ</a></span>`,
   file: ({ fileName, fileSize = 0 }, source) =>
     source &&
-    html`📄 <a href=${source} download=${fileName || "file"}><bdi>${fileName || "دانلود فایل"}</bdi></a>${
+    html`📄 <a href=${source} download=${fileName || "file"}><bdi>${written(fileName || "دانلود فایل")}</bdi></a>${
       fileSize > 0 ? html` <small dir="ltr">${sizeLabel(fileSize)}</small>` : nothing
     }`,
 };
@@ -98,4 +99,4 @@ function body(message: ChatMessage) {
 }
 
 /** Its line breaks are the sender's. */
-const said = (text = "") => (text ? html`<bdi class="said">${text}</bdi>` : nothing);
+const said = (text = "") => (text ? html`<bdi class="said">${written(text)}</bdi>` : nothing);

@@ -1,5 +1,5 @@
 import { html, nothing } from "lit-html";
-import { faDigits } from "../../common/money.ts";
+import { faDigits, faExact } from "../../common/money.ts";
 import type { AttendanceRecord, Job } from "../../common/records.ts";
 import { AppDB } from "../../core/db.ts";
 import { tenths } from "../../core/workers/attendance.ts";
@@ -128,9 +128,9 @@ function hints() {
   return {
     day:
       draft.dayType === "half"
-        ? `نصف روز = ${tenths(standardDayHours / 2)} ساعت از استاندارد روزانه (${standardDayHours} ساعت).`
-        : `روز کامل = ${standardDayHours} ساعت استاندارد روزانه.`,
-    time: `جمع ساعت: ${totalHours(draft.ranges)} ساعت (استاندارد روزانه ${standardDayHours}).`,
+        ? `نصف روز = ${faExact(tenths(standardDayHours / 2))} ساعت از استاندارد روزانه (${faExact(standardDayHours)} ساعت).`
+        : `روز کامل = ${faExact(standardDayHours)} ساعت استاندارد روزانه.`,
+    time: `جمع ساعت: ${faExact(totalHours(draft.ranges))} ساعت (استاندارد روزانه ${faExact(standardDayHours)}).`,
   };
 }
 

@@ -1,6 +1,6 @@
 import { html, nothing, render, type TemplateResult } from "lit-html";
 import { todayLocal } from "../../common/jalali.ts";
-import { faDigits } from "../../common/money.ts";
+import { faDigits, faExact } from "../../common/money.ts";
 import type { AttendanceRecord, Job } from "../../common/records.ts";
 import { AppDB } from "../../core/db.ts";
 import {
@@ -83,7 +83,7 @@ export function drawAttendanceForm(): void {
   offerUsual();
   const jobs = offeredJobs(draft);
   const found = jobs.length
-    ? `${jobs.length} کار مرتبط با این تاریخ/نیرو پیدا شد — انتخاب اختیاری است.`
+    ? `${faDigits(jobs.length)} کار مرتبط با این تاریخ/نیرو پیدا شد — انتخاب اختیاری است.`
     : "برای این تاریخ کاری در حال انجام، در انتظار انجام یا تازه تمامشده پیدا نشد؛ میتوانید کار را خالی بگذارید.";
   render(
     html`
@@ -103,14 +103,14 @@ export function drawAttendanceForm(): void {
 function dayHint(): string {
   const standardDayHours = wholeDayHours(draft);
   if (termsOfDay(draft).payType === "hourly")
-    return `حقوق ساعتی: بر اساس ${plainDay(draft.dayType, standardDayHours).hours} ساعت محاسبه میشود.`;
+    return `حقوق ساعتی: بر اساس ${faExact(plainDay(draft.dayType, standardDayHours).hours ?? 0)} ساعت محاسبه میشود.`;
   if (draft.dayType === "half")
     return "نصف روز — پایه حقوق نصف روز. اگر ساعت از نصف استاندارد بیشتر شود، اضافهکار خودکار محاسبه میشود.";
-  return `روز کامل — پایه یک روز. ساعت استاندارد روزانه: ${standardDayHours} ساعت. مازاد بهعنوان اضافهکار خودکار حساب میشود.`;
+  return `روز کامل — پایه یک روز. ساعت استاندارد روزانه: ${faExact(standardDayHours)} ساعت. مازاد بهعنوان اضافهکار خودکار حساب میشود.`;
 }
 
 const timeHint = (): string =>
-  `جمع ساعت این روز: ${totalHours(draft.ranges)} ساعت (استاندارد روزانه ${wholeDayHours(draft)}). محاسبه فقط ساعتی است؛ کامل/نصف اعمال نمیشود. چند بازه مجاز است.`;
+  `جمع ساعت این روز: ${faExact(totalHours(draft.ranges))} ساعت (استاندارد روزانه ${faExact(wholeDayHours(draft))}). محاسبه فقط ساعتی است؛ کامل/نصف اعمال نمیشود. چند بازه مجاز است.`;
 
 // the job, and what is paid for it
 

@@ -1,6 +1,7 @@
 import { html, type TemplateResult } from "lit-html";
 import { guard } from "lit-html/directives/guard.js";
 import { jalaliText, todayLocal } from "../../common/jalali.ts";
+import { faExact } from "../../common/money.ts";
 import type { AttendanceRecord, Job, Pay } from "../../common/records.ts";
 import { AppDB } from "../../core/db.ts";
 import { DAY_END, DAY_START, hoursBetween } from "../../core/workers/attendance.ts";
@@ -55,7 +56,7 @@ export function hoursFields(draft: DayDraft, hints: { day: string; time: string 
 const rangeRow = (draft: DayDraft, range: TimeRange, i: number): TemplateResult => html`
   <div class="row range-row">
     ${field("از ساعت", range, "from", { type: "time" })}${field("تا ساعت", range, "to", { type: "time" })}
-    <b>${hoursBetween(range.from, range.to)} س</b>
+    <b>${faExact(hoursBetween(range.from, range.to))} س</b>
     ${
       draft.ranges.length > 1
         ? html`<button class="btn-danger" type="button" @click=${() => draft.ranges.splice(i, 1)}>حذف</button>`

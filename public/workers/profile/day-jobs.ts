@@ -6,6 +6,7 @@ import { jobsOfDay } from "../../core/workers/mirror.ts";
 import { showJobDetail } from "../../shell/links.ts";
 import { dot } from "../../ui/dotted.ts";
 import { listSheet } from "../../ui/drawn-sheet.ts";
+import { written } from "../../ui/written.ts";
 
 /** The jobs of one worked day. */
 
@@ -26,7 +27,7 @@ const JOB_STATUSES: Record<string, string> = {
 };
 
 export const jobCard = ({ id, title, status = "todo", scheduledAt }: Job): TemplateResult => html`
-  <button class="list-card" type="button" @click=${() => showJobDetail(id)}><b><bdi>${title || "کار"}</bdi></b>
+  <button class="list-card" type="button" @click=${() => showJobDetail(id)}><b><bdi>${written(title || "کار")}</bdi></b>
     <small>${JOB_STATUSES[status] ?? status}${scheduledAt ? html`${dot}${formatIsoFa(scheduledAt)}` : ""}</small></button>`;
 
 const jobsSheet = listSheet("attendanceJobs", () => {
@@ -36,7 +37,7 @@ const jobsSheet = listSheet("attendanceJobs", () => {
     title: "کارهای این حضور",
     body: jobs.length
       ? jobs.map(jobCard)
-      : html`<p class="empty">کاری برای این حضور ثبت نشده یا پیدا نشد.<br><small><bdi>${shown.jobTitle}</bdi></small></p>`,
+      : html`<p class="empty">کاری برای این حضور ثبت نشده یا پیدا نشد.<br><small><bdi>${written(shown.jobTitle)}</bdi></small></p>`,
     actions: html`<button class="btn-neutral" type="button" @click=${() => jobsSheet.close()}>بستن</button>`,
   };
 });

@@ -7,6 +7,7 @@ import { attSettlementMap, type DaySettlement } from "../../core/workers/settlem
 import { fixedAmount, isByTheHour, type PayTerms } from "../../core/workers/terms.ts";
 import { dot } from "../../ui/dotted.ts";
 import { portionedList } from "../../ui/portions.ts";
+import { written } from "../../ui/written.ts";
 import { loadMore } from "./on-demand.ts";
 import { money, page, terms, workedDays, worker } from "./page.ts";
 
@@ -38,7 +39,7 @@ function dayCard(day: AttendanceRecord, row: DaySettlement, present: PayTerms): 
     ${moneyLines(day, row, present)}
     ${
       day.jobTitle
-        ? html`<button class="day-jobs" type="button" @click=${async () => (await loadMore()).showJobsOfAttendance(day)}>🛠 <bdi>${day.jobTitle}</bdi> — لمس برای مشاهده</button>`
+        ? html`<button class="day-jobs" type="button" @click=${async () => (await loadMore()).showJobsOfAttendance(day)}>🛠 <bdi>${written(day.jobTitle)}</bdi> — لمس برای مشاهده</button>`
         : nothing
     }
     <div class="buttons">

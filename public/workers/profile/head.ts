@@ -3,6 +3,7 @@ import { faDigits } from "../../common/money.ts";
 import { onDemand } from "../../common/on-demand.ts";
 import { pictureAddress } from "../../common/picture-address.ts";
 import type { AttendanceRecord } from "../../common/records.ts";
+import { inOrder } from "../../common/texts.ts";
 import { phonesOf } from "../../core/social/profile.ts";
 import { isWageUnset, NOTHING_HERE, standingOf, WAGE_UNSET } from "../../core/workers/account.ts";
 import { tenths } from "../../core/workers/attendance.ts";
@@ -11,6 +12,7 @@ import { isByTheHour } from "../../core/workers/terms.ts";
 import { recordHours } from "../../core/workers/wage.ts";
 import { byId } from "../../ui/dom.ts";
 import { dot } from "../../ui/dotted.ts";
+import { written } from "../../ui/written.ts";
 import { accountOf, page, terms, workedDays, worker } from "./page.ts";
 
 /** The head of the profile: who the worker is, and the account. */
@@ -19,12 +21,12 @@ export function drawHead(openPhoto: () => void, showDays: () => void): void {
   const { name, role, photo } = worker();
   const picture = pictureAddress(photo);
   const [phone] = phonesOf(worker());
-  byId("topBar").querySelector("h1")!.textContent = name || "نیرو";
+  byId("topBar").querySelector("h1")!.textContent = inOrder(name || "نیرو");
   render(
     html`<button class="worker-photo" type="button" aria-label="عکس نیرو" @click=${openPhoto}>
         ${picture ? html`<img src=${picture} alt="">` : "👷"}<span>📷 عکس</span></button>
-      <div class="who"><h2><bdi>${name || "—"}</bdi></h2>
-        <p class="muted"><bdi>${role || "بدون سمت"}</bdi>${phone ? html`${dot}<bdi dir="ltr">${phone}</bdi>` : nothing}</p></div>`,
+      <div class="who"><h2><bdi>${written(name || "—")}</bdi></h2>
+        <p class="muted"><bdi>${written(role || "بدون سمت")}</bdi>${phone ? html`${dot}<bdi dir="ltr">${phone}</bdi>` : nothing}</p></div>`,
     byId("workerHead"),
   );
   drawStats(showDays);

@@ -1,6 +1,6 @@
 import { html, nothing, render } from "lit-html";
 import { jalaliText } from "../../common/jalali.ts";
-import { faDigits } from "../../common/money.ts";
+import { faDigits, faExact } from "../../common/money.ts";
 import type { Pay, Worker } from "../../common/records.ts";
 import { AppDB } from "../../core/db.ts";
 import { changeProfile, phonesOf } from "../../core/social/profile.ts";
@@ -15,6 +15,7 @@ import { dot } from "../../ui/dotted.ts";
 import { drawOnChange } from "../../ui/drawn-sheet.ts";
 import { phonesField } from "../../ui/fields.ts";
 import { forgetTyped } from "../../ui/sheets.ts";
+import { written } from "../../ui/written.ts";
 import { deleteWorker } from "../remove.ts";
 import { page, worker } from "./page.ts";
 
@@ -37,7 +38,7 @@ export function drawInfo(): void {
   const hadOtherDay = earlierPay.some((one) => hours(one) !== hours(worker()));
   const pay = (one: Pay) =>
     html`<b>${faDigits(one.wage ?? 0)}</b> (${PAY_TYPES[one.payType || "daily"]?.short ?? one.payType})${
-      hadOtherDay ? html`${dot}روز کاری ${hours(one)} ساعت` : nothing
+      hadOtherDay ? html`${dot}روز کاری ${faExact(hours(one))} ساعت` : nothing
     }`;
   const phones = phonesOf(worker());
   typed ??= [...phones];
@@ -46,7 +47,7 @@ export function drawInfo(): void {
         <p>حقوق: ${pay(worker())}</p>
         ${earlier.map((one) => html`<p class="muted">تا قبل از ${jalaliText(one.before)}: ${pay(one)}</p>`)}
         <p>تلفن: ${phones.length ? html`<bdi dir="ltr">${phones.map((phone, i) => [i ? dot : "", phone])}</bdi>` : "—"}</p>
-        <p class="lines">توضیح: <bdi>${note || "—"}</bdi></p></div>
+        <p class="lines">توضیح: <bdi>${written(note || "—")}</bdi></p></div>
       <div class="card">${phonesField("شمارههای تماس", typed, "09xxxxxxxxx")}
         <button class="btn-primary wide" type="button" @click=${savePhones}>ذخیره شمارهها</button></div>
       <div class="buttons">

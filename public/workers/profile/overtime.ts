@@ -1,6 +1,6 @@
 import { html, nothing, render, type TemplateResult } from "lit-html";
 import { jalaliText } from "../../common/jalali.ts";
-import { faDigits } from "../../common/money.ts";
+import { faDigits, faExact, persianDigits } from "../../common/money.ts";
 import type { AttendanceRecord } from "../../common/records.ts";
 import { tenths } from "../../core/workers/attendance.ts";
 import { calcOtBreakdown, dayWageFactor } from "../../core/workers/wage.ts";
@@ -24,11 +24,11 @@ export function renderOtPanel(root: HTMLElement): void {
   const total = money + Math.round(manual);
   render(
     html`<div class="card"><h3>جمع و جزئیات اضافهکاری</h3>
-        ${row("ساعت استاندارد روزانه", `${standardDayHours} ساعت`)}
-        ${row("واحد روز حضور (کامل/نصف)", `${tenths(units)} روز`)}
-        ${row("جمع ساعت ثبتشده", `${tenths(hours)} ساعت`)}
-        ${row("ساعت مورد انتظار", `${tenths(expected)} ساعت`)}
-        ${row("ساعت اضافهکار خودکار", `${tenths(overtime)} ساعت`, "special")}
+        ${row("ساعت استاندارد روزانه", `${faExact(standardDayHours)} ساعت`)}
+        ${row("واحد روز حضور (کامل/نصف)", `${faExact(tenths(units))} روز`)}
+        ${row("جمع ساعت ثبتشده", `${faExact(tenths(hours))} ساعت`)}
+        ${row("ساعت مورد انتظار", `${faExact(tenths(expected))} ساعت`)}
+        ${row("ساعت اضافهکار خودکار", `${faExact(tenths(overtime))} ساعت`, "special")}
         ${row(`مبلغ اضافهکار خودکار (${mode})`, `${faDigits(money)} تومان`)}
         ${row("جمع مبالغ دلخواه اضافهکار", `${faDigits(manual)} تومان`)}
         ${row("جمع کل اضافهکاری", `${faDigits(total)} تومان`, "total")}</div>
@@ -45,7 +45,7 @@ export function renderOtPanel(root: HTMLElement): void {
       }
       ${
         overtime > 0.05
-          ? html`<p class="muted">جمع ساعت اضافه از کل روزها: <b>${tenths(overtime)} ساعت</b> ≈ <b>${(overtime / standardDayHours).toFixed(2)} روز</b> حقوق پایه</p>`
+          ? html`<p class="muted">جمع ساعت اضافه از کل روزها: <b>${faExact(tenths(overtime))} ساعت</b> ≈ <b>${faExact(Math.round((100 * overtime) / standardDayHours) / 100)} روز</b> حقوق پایه</p>`
           : nothing
       }</div>`;
   }
@@ -57,6 +57,6 @@ function dayRow(day: AttendanceRecord, expected: number): TemplateResult {
   const manual = day.otAmount ?? 0;
   const kind = day.dayType === "half" ? "نصف" : "کامل";
   return html`<div class="row spread ruled">
-    <span>${jalaliText(day.date)} <small>(${kind} · ${hours}س / انتظار ${tenths(expected)}س)</small></span>
-    <b>${extra > 0.05 ? `+${tenths(extra)}س ` : ""}${manual > 0 ? `${faDigits(manual)} تومان` : ""}</b></div>`;
+    <span>${persianDigits(jalaliText(day.date))} <small>(${kind} · ${faExact(hours)}س / انتظار ${faExact(tenths(expected))}س)</small></span>
+    <b>${extra > 0.05 ? `+${faExact(tenths(extra))}س ` : ""}${manual > 0 ? `${faDigits(manual)} تومان` : ""}</b></div>`;
 }

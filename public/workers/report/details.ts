@@ -7,6 +7,7 @@ import type { FinancialReport, ReportTransaction } from "../../core/report/repor
 import { dot, dotted } from "../../ui/dotted.ts";
 import { listSheet } from "../../ui/drawn-sheet.ts";
 import { sheetList } from "../../ui/portions.ts";
+import { written } from "../../ui/written.ts";
 import { nameOf, report } from "./page.ts";
 
 /** What each sum of the report is made of. */
@@ -38,7 +39,7 @@ const sheet = listSheet("kpiDetail", () => {
 });
 
 export const moneyRow = (title: unknown, facts: unknown, amount: number, tone = ""): TemplateResult => html`
-  <div class="row spread ruled"><div class="who"><b><bdi>${title}</bdi></b><small>${facts}</small></div>
+  <div class="row spread ruled"><div class="who"><b><bdi>${written(title)}</bdi></b><small>${facts}</small></div>
     <span class="amount ${tone}">${toman(amount)}</span></div>`;
 
 /** Of a transaction: the day, whose it is, and the note; a receipt without one has its method there. */

@@ -1,24 +1,28 @@
-import { newestFairly } from "../shares.ts";
-
-/** One change of a table: what is laid over the row under the key, or null when the row goes. */
-export type Change = [table: string, key: string, patch: object | null];
+import { text } from "../public/common/chat-content.ts";
+import { isObject, type Json } from "../public/common/json.ts";
+import { type Change, type Content, DataFile } from "./data-file.ts";
+import { newestFairly } from "./shares.ts";
 
 /** Rows by their key, in the order of their arrival, found under further texts as well. */
 export class Table<T extends object> {
   /** Counts the changes, for what is worked out from the rows. */
   revision = 0;
   removals = 0;
-  #rows = new Map<string, T>();
+  readonly #rows = new Map<string, T>();
   #list: T[] | null = [];
   #groups = new Map<string, Set<string>>();
   #groupsOf = new Map<string, readonly string[]>();
 
+  /** Hears of each change before it is made, with the way back. */
+  note: (change: Change, undo?: () => void) => void = () => {};
+
   constructor(
+    /** Where the data file has it; with dots within an object. */
     readonly name: string,
-    /** Hears of each change before it is made, with the way back. */
-    private readonly note: (change: Change, undo?: () => void) => void,
     /** The texts under which `under` finds a row. */
     private readonly groups?: (row: T, key: string) => readonly string[],
+    /** The key of a row that stands in a list. */
+    readonly keyOf: (row: Json) => string = ({ id }) => text(id),
   ) {}
 
   get(key: string): T | undefined {
@@ -30,7 +34,12 @@ export class Table<T extends object> {
     return (this.#list ??= [...this.#rows.values()]);
   }
 
-  entries = () => this.#rows.entries();
+  /** For the data file, which is written while others go on: not even a change that is taken back gets in. */
+  copy = (): T[] => [...this.#rows.values()];
+
+  get rows(): ReadonlyMap<string, T> {
+    return this.#rows;
+  }
 
   /** The keys of the rows that stand under a text. */
   keysUnder(group: string): readonly string[] {
@@ -56,15 +65,10 @@ export class Table<T extends object> {
   remove(keys: Iterable<string>): void {
     const gone = [...new Set(keys)].filter((key) => this.#rows.has(key));
     if (!gone.length) return;
-    const before = new Map(this.#rows);
+    const before = [...this.#rows];
     const undo = () => {
-      this.#rows = before;
-      this.#list = null;
-      this.revision++;
-      this.removals++;
-      this.#groups.clear();
-      this.#groupsOf.clear();
-      for (const [key, row] of before) if (this.groups) this.#regroup(key, this.groups(row, key));
+      for (const key of [...this.#rows.keys()]) this.restore(key, null);
+      for (const [key, row] of before) this.restore(key, row);
     };
     for (const key of gone) {
       this.note([this.name, key, null], key === gone[0] ? undo : undefined);
@@ -106,11 +110,6 @@ export class Table<T extends object> {
     return row;
   }
 
-  /** As if there had never been a row. */
-  clear(): void {
-    for (const key of [...this.#rows.keys()]) this.restore(key, null);
-  }
-
   #regroup(key: string, groups: readonly string[]): void {
     const before = this.#groupsOf.get(key);
     if (before && before.length === groups.length && before.every((group, i) => group === groups[i])) return;
@@ -147,3 +146,47 @@ const copyOf = <T extends object>(row: T): T =>
   Object.fromEntries(
     Object.entries(row).map(([field, value]) => [field, value instanceof Map ? new Map(value) : value]),
   ) as T;
+
+/** Tables that are kept in a data file. */
+export function openTables(
+  path: string,
+  tables: readonly Pick<Table<object>, "name" | "note" | "keyOf" | "get" | "restore">[],
+  content: () => Content,
+  /** What a stored row, or a part of one, becomes in memory; null when it is none. */
+  soundRow: (table: string, row: Json) => object | null = (_, row) => row,
+) {
+  let changes: Change[] = [];
+  let undos: (() => void)[] = [];
+  for (const table of tables) {
+    table.note = (change, undo) => {
+      changes.push(change);
+      if (undo) undos.push(undo);
+    };
+  }
+  const file = new DataFile(path, content);
+  file.load((name, key, row) => {
+    const table = tables.find((one) => one.name === name);
+    const sound = isObject(row) && !Array.isArray(row) ? soundRow(name, row) : null;
+    if (!table || (row !== null && !sound)) return false;
+    const id = key || (sound ? table.keyOf(sound as Json) : "");
+    // two rows of one id in a list
+    if (!key && sound && table.get(id)) return false;
+    table.restore(id, sound);
+    return true;
+  });
+
+  /** Does something to the tables and keeps it, or leaves them as they were and fails. */
+  return function change<T>(act: () => T): T {
+    try {
+      const answer = act();
+      file.add(changes);
+      return answer;
+    } catch (error) {
+      for (const undo of undos.reverse()) undo();
+      throw error;
+    } finally {
+      changes = [];
+      undos = [];
+    }
+  };
+}
