@@ -266,7 +266,13 @@ test("a list that a phone has lost comes back from the workshop, and is deleted 
   phone.limit = 5_000_000;
   await pull(team, server);
   assert.deepEqual(ids("customers"), ["a", "b"]);
-  assert.equal((teams.pull("u_boss", team, "").collections.customers as unknown[]).length, 2);
+  // one that can't be read is begun anew
+  phone.setItem("customers", "[{");
+  AppDB.invalidate();
+  AppDB.append("customers", customer("c"));
+  await pull(team, server);
+  assert.deepEqual(ids("customers").sort(), ["a", "b", "c"]);
+  assert.equal((teams.pull("u_boss", team, "").collections.customers as unknown[]).length, 3);
 });
 
 test("what two phones were paid for one job counts together on both", async () => {
