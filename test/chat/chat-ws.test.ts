@@ -180,6 +180,15 @@ test("what was written, edited and withdrawn without a connection reaches the ot
   await again.take({ type: "presence" });
   const kept = again.frames.map(({ text, deletedForAll }) => deletedForAll ?? text);
   assert.deepEqual(kept, ["الف بهتر", true, "بی‌آنتن"]);
+
+  // the relay keeps a hundred, and changes an older one all the same
+  ChatWS.connect();
+  await heardOf("welcome");
+  const newer = Array.from({ length: 100 }, (_, i) => ChatWS.sendMessage("sara", `${i}`, thread)!.id);
+  await heardOf("ack", ({ id }) => id === newer[99]);
+  ChatStore.editMessage(thread, early[0]!, "الف دیگر");
+  ChatWS.sendEdit("sara", early[0]!, "الف دیگر");
+  await again.take({ type: "edit", text: "الف دیگر" });
 });
 
 test("what somebody else wrote on this phone does not go out in the next user's name", async () => {

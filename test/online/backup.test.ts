@@ -671,7 +671,7 @@ for (const made of ["before his first sign-in", "last month"]) {
       take("old", {
         customers: [customer("c1")],
         contracts: [{ id: "k", title: "قرارداد" }],
-        workers: [karim],
+        workers: [karim, { id: "wk_1735700000000", name: "علی" }],
         workerAttendance_w1: [day("d1", "2025-01-01"), day("d2", "2025-01-02")],
       });
       const pay = { amount: 90, note: "", date: "2025-01-03" };
@@ -692,6 +692,7 @@ for (const made of ["before his first sign-in", "last month"]) {
       store(job("done", 500, "done"));
       AppTrash.softDeleteJob(AppDB.findById("jobs", "gone")!);
       AppTrash.softDeleteJob(AppDB.findById("jobs", unpriced[0]!.id)!);
+      AppTrash.softDeleteWorker(AppDB.findById("workers", "wk_1735700000000")!);
       store(job("new", 40));
       editPayment(karim, AppDB.list("workerPayments_w1")[0]!.id, { ...pay, amount: 60 });
       AppDB.put("workerAttendance_w1", AppDB.list("workerAttendance_w1").slice(1));
@@ -729,7 +730,7 @@ for (const made of ["before his first sign-in", "last month"]) {
         assert.deepEqual([phone, ...books()], [phone, ...now]);
         assert.deepEqual(ids("customers")!.sort(), ["c1", "only in the file"]);
         assert.ok(AppDB.list("jobs").some(({ title }) => /^typed/.test(title ?? "")));
-        assert.deepEqual(ids("contracts"), ["k"]);
+        assert.deepEqual([ids("contracts"), ids("workers")], [["k"], ["w1"]]);
       }
 
       // what he makes there himself he may take back to

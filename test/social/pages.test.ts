@@ -8,8 +8,8 @@ useBrowser();
 let phones = 0;
 
 /** A phone whose user has just made an account. */
-async function person(name: string, store: Record<string, unknown> = {}): Promise<OpenPage & { id: string }> {
-  const opened = await open("login", { store });
+async function person(name: string, store = {}, bridge = true): Promise<OpenPage & { id: string }> {
+  const opened = await open("login", { store, bridge });
   const { page } = opened;
   await page.getByRole("button", { name: "ثبتنام", exact: true }).click();
   await page.getByLabel("نام نمایشی").fill(name);
@@ -176,12 +176,15 @@ test("a member joins, works, loses his phone, and leaves: his own books stay his
 });
 
 test("a member whom the workshop no longer knows is told at home, and gets his own books back", async () => {
-  const boss = await person("رئیس", { customers: [{ id: "c1", name: "مشتری کارگاه", phone: "" }] });
+  // where requests are intercepted, a page that leaves while it waits for the desk's bridge hangs for good
+  const phone = (name: string, id: string, customer: string) =>
+    person(name, { customers: [{ id, name: customer, phone: "" }] }, false);
+  const boss = await phone("رئیس", "c1", "مشتری کارگاه");
   await goTo(boss, "workshop.html");
   await boss.page.getByRole("button", { name: "ساخت کارگاه" }).click();
   await boss.page.getByRole("button", { name: "ارسال دادهٔ محلی" }).click();
   await boss.page.getByText("ارسال شد: 1 مورد").waitFor();
-  const member = await person("کارگر", { customers: [{ id: "own", name: "مشتری خودم", phone: "" }] });
+  const member = await phone("کارگر", "own", "مشتری خودم");
   const { page, context, errors, stored } = member;
   await goTo(member, "workshop.html");
   await page.getByLabel("پیوستن با کد دعوت").fill((await boss.page.locator(".invite-code").textContent())!);

@@ -192,6 +192,20 @@ test("a shared worker's days and pay travel with him; a day that both phones log
     assert.equal(accountOf(AppDB.findById("workers", "w")!).wage, 1800);
     assert.ok(AppDB.list("workerAttendance_w").some(({ jobIds }) => jobIds?.includes("j")));
   }
+
+  // the one makes a whole day of a half, the other adds the second half on another job
+  const half = { id: "h1", date: "2025-01-05", ...plainDay("half", 8), jobIds: ["j"] };
+  storeDay("w", half);
+  await pull(team, take(ali));
+  await pull(team, take(boss));
+  storeDay("w", day("h1", half.date), half);
+  take(ali);
+  storeDay("w", { ...half, id: "h2", jobIds: ["k"] });
+  for (const one of [ali, boss, ali]) {
+    await pull(team, take(one));
+    if (one === boss) assert.equal(accountOf(AppDB.findById("workers", "w")!).wage, 2700);
+  }
+  assert.equal(accountOf(AppDB.findById("workers", "w")!).wage, 2700);
 });
 
 test("a server that keeps no workers' days costs nobody his", async () => {
@@ -241,7 +255,13 @@ test("a list that a phone has lost comes back from the workshop, and is deleted 
   phone.limit = 5_000_000;
   await pull(team, server);
   assert.deepEqual(ids("customers"), ["a", "b"]);
-  assert.equal((teams.pull("u_boss", team, "").collections.customers as unknown[]).length, 2);
+  // one that can't be read is begun anew
+  phone.setItem("customers", "[{");
+  AppDB.invalidate();
+  AppDB.append("customers", customer("c"));
+  await pull(team, server);
+  assert.deepEqual(ids("customers").sort(), ["a", "b", "c"]);
+  assert.equal((teams.pull("u_boss", team, "").collections.customers as unknown[]).length, 3);
 });
 
 test("what two phones were paid for one job counts together on both", async () => {

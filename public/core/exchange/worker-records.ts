@@ -4,7 +4,7 @@ import type { AttendanceRecord } from "../../common/records.ts";
 import { AppDB, type PutOptions } from "../db.ts";
 import { soundRecords } from "../sound-records.ts";
 import { ALL_WORKER_KEYS, WORKER_KEYS } from "../trash/entries.ts";
-import { withHoursOnce } from "../workers/same-hours.ts";
+import { sameHoursOf, withHoursOnce } from "../workers/same-hours.ts";
 import type { Rows } from "./rows.ts";
 
 /**
@@ -37,22 +37,41 @@ export function apartFrom({ records, ...worker }: Json): { worker: Json; lists: 
   return { worker, lists: { id: worker.id, ...(records as Json) } };
 }
 
-/** What two phones have recorded of a worker, neither knowing of the other's: nobody is paid twice for the same hours. */
+/**
+ * What two phones have recorded of a worker, or changed, neither knowing of the other's: nobody is paid twice for the same
+ * hours.
+ */
 export function withDaysOnce(worker: Json, mine: unknown, theirs: unknown): Json {
   const [all, own, others] = [worker, mine, theirs].map(daysOf) as AttendanceRecord[][];
-  const lone = (days: AttendanceRecord[], there: AttendanceRecord[]) =>
-    all!.filter(({ id }) => days.some((day) => day.id === id) && !there.some((day) => day.id === id));
-  const [here, there] = [lone(own!, others!), lone(others!, own!)];
+  const [here, there] = [newOn(own!, others!, all!), newOn(others!, own!, all!)];
   if (!here.length || !there.length) return worker;
-  const [mineLone, theirLone] = [here, there].map(
+  const [mineNew, theirNew] = [here, there].map(
     (days) => soundRecords(WORKER_KEYS.attendance, days) as AttendanceRecord[],
   );
-  const before = new Map([...mineLone!, ...theirLone!].map((day) => [day.id, day]));
-  const once = new Map(withHoursOnce(mineLone!, theirLone!).map((day) => [day.id, day]));
+  const before = new Map([...mineNew!, ...theirNew!].map((day) => [day.id, day]));
+  const once = new Map(withHoursOnce(mineNew!, theirNew!).map((day) => [day.id, day]));
   if ([...before].every(([id, day]) => once.get(id) === day)) return worker;
   const attendance = all!.flatMap((day) => (before.has(day.id) ? (once.get(day.id) ?? []) : day));
   return { ...worker, records: { ...(worker.records as Json), attendance } };
 }
+
+/** Of the joined days those whose hours only one side knew. Where the other had met them already, its user was asked. */
+function newOn(side: AttendanceRecord[], other: AttendanceRecord[], all: AttendanceRecord[]) {
+  const [own, others] = [side, other].map((days) => new Map(days.map((day) => [day.id, day])));
+  const hasMet = (id: string) => {
+    const days = soundRecords(WORKER_KEYS.attendance, other) as AttendanceRecord[];
+    const former = days.find((day) => day.id === id);
+    const lone = days.filter((day) => !own!.has(day.id));
+    return !!former && sameHoursOf(lone, former).length > 0;
+  };
+  return all.filter((day) => {
+    const there = others!.get(day.id);
+    return own!.has(day.id) && (!there || (timesOf(day) !== timesOf(there) && !hasMet(day.id)));
+  });
+}
+
+const timesOf = ({ date, dayType, mode, from, to, hours, ranges }: AttendanceRecord): string =>
+  JSON.stringify([date, dayType, mode, from, to, hours, ranges]);
 
 function daysOf(worker: unknown): AttendanceRecord[] {
   const held = isObject(worker) && isObject(worker.records) ? worker.records.attendance : [];

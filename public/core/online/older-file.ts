@@ -1,7 +1,7 @@
 import { BACKUP_KEYS } from "../../common/backup-keys.ts";
 import { idText } from "../../common/ids.ts";
 import { isObject, type Json } from "../../common/json.ts";
-import { TEAM_EXCHANGED, WORKER_RECORDS } from "../../common/team-collections.ts";
+import { COLLECTIONS, TEAM_EXCHANGED, WORKER_RECORDS } from "../../common/team-collections.ts";
 import { AppDB } from "../db.ts";
 import {
   type Exchanged,
@@ -14,7 +14,6 @@ import {
 } from "../exchange/marks.ts";
 import { fromRows, type Rows } from "../exchange/rows.ts";
 import { apartFrom } from "../exchange/worker-records.ts";
-import { ACCOUNT_KEYS } from "../ledger/keys.ts";
 import { guest } from "../social/guest.ts";
 import { accountId } from "../social/session.ts";
 import { sharedState } from "../social/team-state.ts";
@@ -82,7 +81,7 @@ export function onceIn(slot: Json, isFirst: boolean): (id: string) => boolean {
   const named = rows("ledger").flatMap((row) => [row.customerId, row.refId, row.paymentId, row.workerId]);
   const ids = new Set(named.map(idText));
   const file = restoredMarks();
-  const sent = ACCOUNT_KEYS.flatMap((key) => {
+  const sent = COLLECTIONS.flatMap((key) => {
     const marks = readMarks(file[key] ?? "");
     return rows(key).flatMap(({ id }) => (marks.has(rowMark(idText(id))) ? [timeOf(idText(id))] : []));
   });
@@ -91,7 +90,7 @@ export function onceIn(slot: Json, isFirst: boolean): (id: string) => boolean {
 }
 
 /** An id holds the time at which its record was made; 0 for one of an older form. */
-const timeOf = (id: string): number => Number(/^[a-z]+_(\d{13})_\d+$/.exec(id)?.[1] ?? 0);
+const timeOf = (id: string): number => Number(/^[a-z_]+_(\d{13})(_|$)/.exec(id)?.[1] ?? 0);
 
 /** A phone that the slot has filled, as it was before a file came. */
 export interface FilledPhone {

@@ -13,6 +13,8 @@ export interface Unsent {
   relayed?: true;
   /** The social server has it; the relay has still to hear of it, for its later changes. */
   copied?: true;
+  /** The message had arrived before it was changed; the relay may have dropped it since. */
+  arrived?: true;
 }
 
 declare module "../stored-keys.ts" {

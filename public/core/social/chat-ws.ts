@@ -336,7 +336,7 @@ function passSmaller(id: string): void {
 /** Sends what was written, edited or withdrawn while the relay could not be reached. */
 function sendUnsent(): void {
   for (const entry of [...unsent()]) {
-    const { id, to, kind, relayed, copied } = entry;
+    const { id, to, kind, relayed, copied, arrived } = entry;
     const message = waitingMessage(entry);
     if (!message || (relayed && kind === "new")) continue;
     if (kind === "new") {
@@ -346,8 +346,8 @@ function sendUnsent(): void {
       if (message.edited) passChange("edit", to, id, message.text);
       continue;
     }
-    // the other side knows a message that came over the social server alone by the relay's copy
-    if (copied) pass(message, to);
+    // the relay changes only what it holds: not what came over the social server alone, nor what it has dropped
+    if (copied || arrived) pass(message, to);
     passChange(kind, to, id, message.text);
   }
 }
@@ -362,7 +362,10 @@ function passChange(type: Change, to: string, id: string, text = ""): boolean {
 
 /** Tells the peer of a change, again at the next connection unless the relay surely has it; false without one. */
 function sendChange(kind: Change, to: string, id: string, text?: string): boolean {
-  if (getUrl()) noteUnsent({ id, thread: threadWith(to)?.id ?? "", to, kind });
+  const thread = threadWith(to)?.id ?? "";
+  const message = findUnsent(id)?.kind !== "new" && ChatStore.getMessageRaw(thread, id);
+  if (getUrl()) noteUnsent({ id, thread, to, kind, ...(message && { arrived: true }) });
+  if (message) pass(message, to);
   return passChange(kind, to, id, text);
 }
 
