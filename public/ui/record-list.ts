@@ -52,7 +52,10 @@ export function recordList<T>(choice: RecordListChoice<T>): RecordList {
   const sort = rememberedMode(choice.sort);
   const view = rememberedMode(choice.view ?? { key: "", modes: {} });
   const empty = () => noRows(choice.records, choice.empty);
-  const rows = portionedList<T>(box, (item) => choice.row(item, box.dataset.view ?? ""), empty);
+  const rows = portionedList<T>(box, (item) => choice.row(item, box.dataset.view ?? ""), empty, {
+    first: 8,
+    next: 20,
+  });
   let items: readonly T[] = [];
 
   const found = () => {
