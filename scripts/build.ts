@@ -107,9 +107,9 @@ const bodyOf = (name: PageName) => join(source, PAGES[name].area, `${name}.html`
 function headScript(define: Defined, { area, early }: PageEntry): Promise<string> {
   const modules = [
     "shell/early-files.ts",
-    "shell/early-taps.ts",
     "shell/early-theme.ts",
     "shell/app-build-config.ts",
+    "shell/early-taps.ts",
     ...(early ? [`${area}/${early}`] : []),
   ];
   const text = modules.map((module) => `import "./${module}";`).join("");
