@@ -24,7 +24,7 @@ export function portionedList<T>(
   box: HTMLElement,
   row: (item: T) => unknown,
   empty: () => unknown,
-  { scroller = null, keyOf, first = 12, next = 40 }: Portions<T> = {},
+  { scroller = null, keyOf, first = 8, next = 20 }: Portions<T> = {},
 ) {
   let items: readonly T[] = [];
   // one that scrolls with the page comes back as long as it was
@@ -43,7 +43,7 @@ export function portionedList<T>(
     );
     const more = shown < items.length ? html`<div class="list-more"></div>` : "";
     // the rows are kept while the list is empty: to fill them anew is quicker than to make them
-    render(cache(items.length ? html`${rows}${more}` : html`${empty()}`), box);
+    render(cache(items.length ? html`${rows}${more}` : empty()), box);
     nearEnd.disconnect();
     const end = box.querySelector(".list-more");
     if (end) nearEnd.observe(end);

@@ -52,10 +52,7 @@ export function recordList<T>(choice: RecordListChoice<T>): RecordList {
   const sort = rememberedMode(choice.sort);
   const view = rememberedMode(choice.view ?? { key: "", modes: {} });
   const empty = () => noRows(choice.records, choice.empty);
-  const rows = portionedList<T>(box, (item) => choice.row(item, box.dataset.view ?? ""), empty, {
-    first: 8,
-    next: 20,
-  });
+  const rows = portionedList<T>(box, (item) => choice.row(item, box.dataset.view ?? ""), empty);
   let items: readonly T[] = [];
 
   const found = () => {
