@@ -103,12 +103,13 @@ const entryOf = (name: PageName) => join(source, PAGES[name].area, `${scriptOf(n
 const styleOf = (name: PageName) => join(source, PAGES[name].area, `${scriptOf(name)}.css`);
 const bodyOf = (name: PageName) => join(source, PAGES[name].area, `${name}.html`);
 
-/** What runs before the first paint, small enough to stand in the page: the theme marks, the build record and the like. */
+/** What runs before the first paint, small enough to stand in the page: the theme marks, the build record, the tap that came too early. */
 function headScript(define: Defined, { area, early }: PageEntry): Promise<string> {
   const modules = [
     "shell/early-files.ts",
     "shell/early-theme.ts",
     "shell/app-build-config.ts",
+    "shell/early-taps.ts",
     ...(early ? [`${area}/${early}`] : []),
   ];
   const text = modules.map((module) => `import "./${module}";`).join("");

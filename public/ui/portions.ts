@@ -1,4 +1,5 @@
 import { html, render, type TemplateResult } from "lit-html";
+import { cache } from "lit-html/directives/cache.js";
 import { guard } from "lit-html/directives/guard.js";
 import { ref } from "lit-html/directives/ref.js";
 import { repeat } from "lit-html/directives/repeat.js";
@@ -23,7 +24,7 @@ export function portionedList<T>(
   box: HTMLElement,
   row: (item: T) => unknown,
   empty: () => unknown,
-  { scroller = null, keyOf, first = 12, next = 40 }: Portions<T> = {},
+  { scroller = null, keyOf, first = 8, next = 20 }: Portions<T> = {},
 ) {
   let items: readonly T[] = [];
   // one that scrolls with the page comes back as long as it was
@@ -41,7 +42,8 @@ export function portionedList<T>(
       guard([drawing], () => (keyOf ? repeat(portion, keyOf, row) : portion.map(row))),
     );
     const more = shown < items.length ? html`<div class="list-more"></div>` : "";
-    render(items.length ? [rows, more] : empty(), box);
+    // the rows are kept while the list is empty: to fill them anew is quicker than to make them
+    render(cache(items.length ? html`${rows}${more}` : empty()), box);
     nearEnd.disconnect();
     const end = box.querySelector(".list-more");
     if (end) nearEnd.observe(end);

@@ -96,7 +96,8 @@ function card(worker: Worker, balance: number, unset: boolean, position: number)
       @click=${() => !reordered && openProfile(id)}>
     <span class="avatar">${picture ? html`<img src=${picture} alt="" loading="lazy" decoding="async">` : "👤"}</span>
     <span class="who"><b><bdi>${written(name || "—")}</bdi>${isSelfWorker(worker) ? " (خودم)" : ""}</b>
-      <small><bdi>${written(role || "بدون سمت")}</bdi>${phone ? html`${dot}<bdi dir="ltr">${phone}</bdi>` : nothing}${dot}${standing(balance, unset, id)}</small></span>
+      <small><bdi>${written(role || "بدون سمت")}</bdi>${phone ? html`${dot}<bdi dir="ltr">${phone}</bdi>` : nothing}</small>
+      <small>${standing(balance, unset, id)}</small></span>
     ${reordered ? arrows(position) : unset ? wageButton(worker) : html`<span class="chevron">‹</span>`}
   </div>`;
 }

@@ -135,3 +135,32 @@ test("a tick of the checklist is hit beside its box too", async () => {
   await tick.click({ position: { x: 12, y: 31 } });
   assert.equal(await tick.isChecked(), true);
 });
+
+test("what a page is opened for is in sight on a low screen", async () => {
+  const items = Array.from({ length: 9 }, (_, i) => ({ id: `f${i}`, parentId: null, name: `پوشه ${i}` }));
+  const page = await narrow("worker_view.html?id=w1", {
+    workers: [{ id: "w1", name: "محمدرضا عبدالحسینی", payType: "daily", wage: amount }],
+    workerAttendance_w1: [{ id: "a1", date: "2025-06-09", dayType: "full", hours: 8 }],
+    categories: items,
+  });
+  /** The places that are there to be hit: not cut off, and nothing of the page's bars over them. */
+  const free = (selector: string) =>
+    page.locator(selector).evaluateAll(
+      (all) =>
+        all.filter((element) => {
+          const { left, right, top, bottom } = element.getBoundingClientRect();
+          return [top + 1, bottom - 1].every((y) =>
+            element.contains(document.elementFromPoint((left + right) / 2, y)),
+          );
+        }).length,
+    );
+  await page.locator("#attendanceForm select").first().waitFor();
+  assert.equal(await free("#attendanceForm .date-selects select"), 3);
+  assert.equal(await free(".ic-wrap"), 1, "the round tab is whole");
+
+  await page.setViewportSize({ width: 360, height: 640 });
+  await page.goto(new URL("category_manager.html", page.url()).href);
+  await page.locator(".fm-row").first().waitFor();
+  assert.ok((await free(".fm-row .fm-main")) >= 5);
+  assert.equal(await free(".ic-wrap"), 1, "the round tab is whole");
+});

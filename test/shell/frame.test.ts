@@ -111,3 +111,20 @@ test("a logout keeps the device's own keys and drops a write that still waits", 
     ],
   );
 });
+
+test("the second of two quick taps on a button that leaves the page does nothing on the next one", async () => {
+  const { page } = await open("monthly_report");
+  // the bar of tabs stands in one place on every page
+  const tab = (await page.locator('[data-bn="games"]').boundingBox())!;
+  const tap = () => page.mouse.click(tab.x + tab.width / 2, tab.y + tab.height / 2);
+  await page.evaluate(() => {
+    document.querySelector('[data-bn="games"]')!.setAttribute("href", "portfolio.html");
+  });
+  await tap();
+  await page.waitForURL(/portfolio/);
+  await tap();
+  await page.clock.runFor(1000);
+  assert.match(page.url(), /portfolio/);
+  await tap();
+  await page.waitForURL(/games/);
+});

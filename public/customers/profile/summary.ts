@@ -41,7 +41,7 @@ const link = (label: string, open: () => unknown) =>
   html`<button class="link" type="button" @click=${() => open()}>${label}</button>`;
 
 const accountNote = (warnings: readonly string[]) => html`
-  مانده = جمع بدهیها − دریافتیها − تخفیفها${dot}انعام جداست${dot}${link("انعام", openBonusPanel)}${dot}${link("تخفیف", openDiscountPanel)}
+  مانده = جمع بدهیها − دریافتیها − تخفیفها${dot}انعام جداست${dot}<span class="unbroken">${link("انعام", openBonusPanel)}${dot}${link("تخفیف", openDiscountPanel)}</span>
   ${
     warnings.length
       ? html`<div class="account-warning" title=${warnings.join("\n")}>

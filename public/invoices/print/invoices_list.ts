@@ -25,7 +25,7 @@ import { editInvoice, openCustomer, viewInvoice } from "../../shell/links.ts";
 import { startScreen } from "../../shell/screen.ts";
 import { type MenuEntry, openMenu } from "../../ui/record-menu.ts";
 import { written } from "../../ui/written.ts";
-import { listedInvoices, matchesSearch, partyOf, SORTS } from "./listing.ts";
+import { listedInvoices, matchesSearch, partyOf, SORTS, standings } from "./listing.ts";
 
 let filter: InvoiceFilter = "all";
 let list: { draw(): void };
@@ -112,6 +112,8 @@ startScreen(() => {
   onceAccountsAreRead(() => {
     paidOf = invoicePaidDisc;
     list.draw();
+    // the first tap on a chip then finds them ready
+    setTimeout(standings, 100);
   });
   setTimeout(loadActions, 100);
 });

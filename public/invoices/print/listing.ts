@@ -32,20 +32,36 @@ const ORDERS: Record<string, Order> = {
 
 /** Where an invoice stands takes the ledger to tell: it is asked for every invoice only where the choice needs it. */
 export function listedInvoices(filter: InvoiceFilter, sort: string): Invoice[] {
-  const today = todayUtc();
   const invoices = filter === "open" ? openInvoices() : AppDB.list("savedInvoices");
   const every = filter === "all" || filter === "open";
-  if (every && sort !== "status") return invoices.sort(ORDERS[sort] ?? newestFirst);
+  if (every && sort !== "status") return [...invoices].sort(ORDERS[sort] ?? newestFirst);
 
-  const rank = new Map(
-    invoices.map((invoice) => [invoice, STATUS_ORDER.indexOf(standingOf(invoice, today).status)]),
-  );
+  const rank = standings();
   const byStatus: Order = (a, b) => rank.get(a)! - rank.get(b)! || newestFirst(a, b);
   const wanted = STATUS_ORDER.indexOf(filter as Standing["status"]);
   return invoices
     .filter((invoice) => every || rank.get(invoice) === wanted)
     .sort(sort === "status" ? byStatus : (ORDERS[sort] ?? newestFirst));
 }
+
+/** The place of every invoice in the order of states, worked out once until a record or the day changes. */
+export function standings(): ReadonlyMap<Invoice, number> {
+  const today = todayUtc();
+  const from = ACCOUNTS.map((key) => AppDB.list(key));
+  if (known?.today !== today || known.from.some((list, i) => list !== from[i])) {
+    const rank = from[0]!.map((one) => {
+      const invoice = one as Invoice;
+      return [invoice, STATUS_ORDER.indexOf(standingOf(invoice, today).status)] as const;
+    });
+    known = { today, from, rank: new Map(rank) };
+  }
+  return known.rank;
+}
+
+const ACCOUNTS = ["savedInvoices", "ledger", "payments", "jobs", "customers"] as const;
+let known: { today: string; from: unknown[]; rank: Map<Invoice, number> } | null = null;
+// the ledger changes its records in place
+AppDB.onChange(() => (known = null));
 
 /** A customer by the name he has now; one who is gone by the name on the invoice. */
 export function partyOf({ customerId, customerName }: Invoice): string {

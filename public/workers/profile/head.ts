@@ -38,13 +38,15 @@ function drawStats(showDays: () => void): void {
     <div class="worker-sum"><b class="amount ${tone}">${value}</b><small>${label}</small></div>`;
   render(
     [
-      html`<button class="worker-sum" type="button" @click=${showDays}>
-        <b>${presence(workedDays())}</b><small>حضور — لمس برای جزئیات</small></button>`,
-      stat(faDigits(wage), "حقوق حضور"),
-      stat(faDigits(bonus), "تشویق", "credit"),
-      stat(faDigits(penalty), "جریمه", "debt"),
-      stat(faDigits(earned), "جمع حقوق خالص"),
-      stat(faDigits(paid), "کل پرداختی"),
+      html`<div class="worker-sums">
+        <button class="worker-sum" type="button" @click=${showDays}>
+          <b>${presence(workedDays())}</b><small>حضور — لمس برای جزئیات</small></button>
+        ${stat(faDigits(wage), "حقوق حضور")}
+        ${stat(faDigits(bonus), "تشویق", "credit")}
+        ${stat(faDigits(penalty), "جریمه", "debt")}
+        ${stat(faDigits(earned), "جمع حقوق خالص")}
+        ${stat(faDigits(paid), "کل پرداختی")}
+      </div>`,
       balanceCard(balance),
       isWageUnset(worker(), terms())
         ? html`<button class="btn-primary wide" type="button" @click=${openForm}>تعیین حقوق</button>`
