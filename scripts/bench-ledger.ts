@@ -1,6 +1,6 @@
-import { AppDB } from "../public/core/db.ts";
 import { Accounting } from "../public/core/ledger/accounting.ts";
 import { buildReport } from "../public/core/report/report.ts";
+import { AppDB } from "../public/core/store/db.ts";
 import { fullCrew, fullStore } from "../test/full-store.ts";
 import { phone, seed } from "../test/store.ts";
 

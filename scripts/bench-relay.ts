@@ -4,7 +4,7 @@ import { tmpdir } from "node:os";
 import { join as path } from "node:path";
 import { setTimeout } from "node:timers/promises";
 import { fileURLToPath } from "node:url";
-import { type Connection, join, KEY, tokenOf } from "../test/chat/relay-people.ts";
+import { type Connection, join, KEY, tokenOf } from "../test/social/relay-people.ts";
 
 const PEOPLE = 1000;
 const A_SECOND = 200;

@@ -12,8 +12,8 @@ import { styleSheet } from "./styles.ts";
 const STANDALONE = [
   "shell/service-worker.ts",
   "shell/tour/tour.ts",
-  "core/domain/integrity.ts",
-  "core/domain/health.ts",
+  "core/self-test/integrity.ts",
+  "core/self-test/health.ts",
   "catalogue/wage-fm.ts",
   "catalogue/pinch-scale.ts",
   // a worker of its own, so that every page shares the one large file

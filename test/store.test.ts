@@ -1,6 +1,6 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import { AppDB, DAMAGED_PREFIX } from "../public/core/db.ts";
+import { AppDB, DAMAGED_PREFIX } from "../public/core/store/db.ts";
 import { alerts, anyStore, phone, seed, stored } from "./store.ts";
 
 const quiet = { refused: "" };

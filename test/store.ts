@@ -1,5 +1,5 @@
 /** The phone's key-value store for tests in Node: in memory, with a size limit that a test can lower. */
-import { AppDB } from "../public/core/db.ts";
+import { AppDB } from "../public/core/store/db.ts";
 
 class MemoryStore {
   #texts = new Map<string, string>();

@@ -1,10 +1,10 @@
 import { html, nothing } from "lit-html";
 import { pictureData } from "../common/picture-address.ts";
+import { getRole } from "../common/role.ts";
 import { withFolder } from "../core/catalogue/changes.ts";
 import { emptyFolder } from "../core/catalogue/personal.ts";
 import { changeSpace, loadSpace } from "../core/catalogue/spaces.ts";
 import { findFolder, idsFor } from "../core/catalogue/tree.ts";
-import { getRole } from "../core/role.ts";
 import { pickAppPhoto } from "../media/pelmaro-images.ts";
 import { addedMark, cancelButton, formSheet } from "../ui/drawn-sheet.ts";
 import { field } from "../ui/fields.ts";

@@ -1,6 +1,7 @@
 import { html, nothing, render, type TemplateResult } from "lit-html";
 import { formatDate } from "../common/jalali.ts";
 import type { ItemComment, PriceTip } from "../common/records.ts";
+import { isAdmin } from "../common/role.ts";
 import { withItem } from "../core/catalogue/changes.ts";
 import {
   addComment,
@@ -16,7 +17,6 @@ import {
   votePriceTip,
 } from "../core/catalogue/feedback.ts";
 import { changeSpace } from "../core/catalogue/spaces.ts";
-import { isAdmin } from "../core/role.ts";
 import { byId } from "../ui/dom.ts";
 import { field, moneyField } from "../ui/fields.ts";
 import { markTyped } from "../ui/sheets.ts";

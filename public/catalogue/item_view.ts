@@ -1,8 +1,8 @@
 import "../shell/app-mode.ts";
+import { isUser } from "../common/role.ts";
 import { takeText } from "../common/texts.ts";
 import { loadSpace } from "../core/catalogue/spaces.ts";
 import { findFolder, findItem } from "../core/catalogue/tree.ts";
-import { isUser } from "../core/role.ts";
 import { BackNav } from "../shell/back-nav.ts";
 import { keepOpenFolder, openPage } from "../shell/links.ts";
 import { startScreen } from "../shell/screen.ts";

@@ -1,5 +1,6 @@
 import { publish } from "../common/publish.ts";
 import type { CatalogFolder } from "../common/records.ts";
+import { isAdmin, isUser } from "../common/role.ts";
 import { getText, setText } from "../common/texts.ts";
 import { currentEntries, type Entries, FAVORITES, SORT_MODES } from "../core/catalogue/entries.ts";
 import { favoritesIn, type Kind } from "../core/catalogue/favorites.ts";
@@ -14,7 +15,6 @@ import {
   setSpace,
 } from "../core/catalogue/spaces.ts";
 import { findFolder } from "../core/catalogue/tree.ts";
-import { isAdmin, isUser } from "../core/role.ts";
 import { keepOpenFolder } from "../shell/links.ts";
 import { bindView, type View } from "./view.ts";
 

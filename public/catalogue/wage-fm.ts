@@ -4,7 +4,7 @@ import { publish, published } from "../common/publish.ts";
 import type { CatalogFolder, CatalogItem } from "../common/records.ts";
 import { getText, setText } from "../common/texts.ts";
 import { breadcrumbPath } from "../core/catalogue/tree.ts";
-import { AppDB } from "../core/db.ts";
+import { AppDB } from "../core/store/db.ts";
 import { closeButton, listSheet } from "../ui/drawn-sheet.ts";
 
 /** A trash, item filters and a path bar for lists of catalogue items. It stands alone: a page that wants it loads this file. */
@@ -26,7 +26,7 @@ interface PathPart {
   name: string;
 }
 
-declare module "../core/stored-keys.ts" {
+declare module "../core/store/stored-keys.ts" {
   interface UserLists {
     wageTrash: WageTrashEntry;
   }

@@ -1,11 +1,11 @@
 import { html, nothing } from "lit-html";
+import { isAdmin } from "../common/role.ts";
 import { onlineService } from "../core/community/engage.ts";
 import { deletePost, findPost, setVisibility } from "../core/community/own-posts.ts";
 import { reportPost } from "../core/community/post-reports.ts";
 import { isSaved, type PortfolioPost, unsavePost } from "../core/community/posts.ts";
 import { sendDeletions } from "../core/community/unsent.ts";
 import { isOwner } from "../core/community/viewer.ts";
-import { isAdmin } from "../core/role.ts";
 import { sendPost } from "../sheets/posts/sending.ts";
 import { cancelButton, formSheet, listSheet } from "../ui/drawn-sheet.ts";
 import { field } from "../ui/fields.ts";

@@ -1,8 +1,8 @@
-import { AppDB } from "../core/db.ts";
 import { gameValue } from "../core/games/scores.ts";
 import type { Level } from "../core/games/sudoku.ts";
+import { AppDB } from "../core/store/db.ts";
 
-declare module "../core/stored-keys.ts" {
+declare module "../core/store/stored-keys.ts" {
   interface UserValues {
     pelmaroGameSettings: GameSettings;
   }

@@ -1,8 +1,6 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { faDigits } from "../common/money.ts";
 import type { Job } from "../common/records.ts";
-import { onceAccountsAreRead } from "../core/accounts-read.ts";
-import { AppDB } from "../core/db.ts";
 import { jobPayState, notedPayState, PAY_BADGES } from "../core/jobs/pay-state.ts";
 import {
   displayCustomer,
@@ -12,6 +10,8 @@ import {
   jobPrice,
   statusLook,
 } from "../core/jobs/record.ts";
+import { onceAccountsAreRead } from "../core/ledger/accounts-read.ts";
+import { AppDB } from "../core/store/db.ts";
 import { badge, payBadge } from "../ui/badge.ts";
 import { byId } from "../ui/dom.ts";
 import { dotted } from "../ui/dotted.ts";

@@ -2,8 +2,8 @@ import { todayLocal } from "../common/jalali.ts";
 import { compare } from "../common/order.ts";
 import type { Job } from "../common/records.ts";
 import type { Finder } from "../common/search.ts";
-import { AppDB } from "../core/db.ts";
 import { displayCustomer } from "../core/jobs/record.ts";
+import { AppDB } from "../core/store/db.ts";
 
 export const FILTERS = {
   all: "همه",

@@ -4,7 +4,7 @@ import type { Payment } from "../common/records.ts";
 import { storeJobPayment } from "../core/jobs/job-money.ts";
 import { jobPaySummary } from "../core/jobs/pay-state.ts";
 import { formatMoney, isAppointment } from "../core/jobs/record.ts";
-import { isBooked, methodLabel, partsOnJob, paymentsOfJob, removePayment } from "../core/receipts.ts";
+import { isBooked, methodLabel, partsOnJob, paymentsOfJob, removePayment } from "../core/ledger/receipts.ts";
 import { openDocumentPayment } from "../sheets/payment.ts";
 import { dot, dotted } from "../ui/dotted.ts";
 import { closeButton, listSheet } from "../ui/drawn-sheet.ts";

@@ -4,7 +4,7 @@ import { downloadText } from "../common/download.ts";
 import { messageOf } from "../common/errors.ts";
 import { phonePlugins } from "../common/phone.ts";
 import { publish } from "../common/publish.ts";
-import { AppDB } from "../core/db.ts";
+import { AppDB } from "../core/store/db.ts";
 import { cancelButton, closeButton, formSheet, listSheet, saveButton } from "../ui/drawn-sheet.ts";
 import { field } from "../ui/fields.ts";
 import { closeSheet } from "../ui/sheets.ts";

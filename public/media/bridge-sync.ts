@@ -1,16 +1,16 @@
 import { appBuild } from "../common/app-build.ts";
 import { messageOf } from "../common/errors.ts";
 import { publish } from "../common/publish.ts";
+import { isUser, type Role } from "../common/role.ts";
 import { getText, setText } from "../common/texts.ts";
 import { BROADCAST_TYPE, PACK_TYPE } from "../core/community/activity-pack.ts";
 import { importCommunityBroadcast, importUserPack } from "../core/community/inbox.ts";
-import { AppDB } from "../core/db.ts";
-import { isUser, type Role } from "../core/role.ts";
-import { storedText } from "../core/whole-store.ts";
+import { AppDB } from "../core/store/db.ts";
+import { storedText } from "../core/store/whole-store.ts";
 import { chooseFile } from "./choose-file.ts";
-import { feedbackTexts, mergeFeedback } from "./exchange/feedback.ts";
-import { FILE, findFile, lastPush, SUB, WAGE_FILE, writeFile } from "./exchange/files.ts";
-import { applyWageList, countList, hashOf, parseList } from "./exchange/wage-list.ts";
+import { feedbackTexts, mergeFeedback } from "./handed/feedback.ts";
+import { FILE, findFile, lastPush, SUB, WAGE_FILE, writeFile } from "./handed/files.ts";
+import { applyWageList, countList, hashOf, parseList } from "./handed/wage-list.ts";
 
 /**
  * Carries the official price list from the administrator's copy to the users' copies as a file, and takes in the

@@ -1,8 +1,8 @@
-import { AppDB } from "../core/db.ts";
-import { joinFile } from "../core/online/backup.ts";
-import { filledPhone, noteRestoredFile, RESTORED } from "../core/online/older-file.ts";
-import { EXCHANGED, noteRestored } from "../core/social/team-state.ts";
-import { replaceStore, storedTexts } from "../core/whole-store.ts";
+import { joinFile } from "../core/exchange/slot/backup.ts";
+import { filledPhone, noteRestoredFile, RESTORED } from "../core/exchange/slot/older-file.ts";
+import { EXCHANGED, noteRestored } from "../core/exchange/workshop/team-state.ts";
+import { AppDB } from "../core/store/db.ts";
+import { replaceStore, storedTexts } from "../core/store/whole-store.ts";
 
 /** All records of the application in one JSON file; the bodies in the media store are not part of it. */
 

@@ -1,7 +1,7 @@
 import { publishAll } from "../common/publish.ts";
 import type { CatalogFolder, MediaItem } from "../common/records.ts";
 import { setText } from "../common/texts.ts";
-import { AppDB } from "../core/db.ts";
+import { AppDB } from "../core/store/db.ts";
 import { type MediaMeta, PelmaroMedia } from "./media-store.ts";
 import {
   estimatedBytes,

@@ -1,7 +1,7 @@
 import { isObject } from "../common/json.ts";
 import { publish } from "../common/publish.ts";
-import { AppDB } from "../core/db.ts";
-import { giveUp } from "../core/given-up.ts";
+import { AppDB } from "../core/store/db.ts";
+import { giveUp } from "../core/store/given-up.ts";
 
 /**
  * The bodies of pictures, videos, voice notes and files, in the web view's object database: the key-value store

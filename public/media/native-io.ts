@@ -1,7 +1,7 @@
 import { html, nothing } from "lit-html";
 import { type AppFolder, androidShare, phonePlugins } from "../common/phone.ts";
 import { publish } from "../common/publish.ts";
-import { AppDB } from "../core/db.ts";
+import { AppDB } from "../core/store/db.ts";
 import { cancelButton, listSheet } from "../ui/drawn-sheet.ts";
 
 /** The pages' one door to the phone's files, its share and print dialogs, and its permissions. */

@@ -1,5 +1,5 @@
 import { html, type TemplateResult } from "lit-html";
-import { getRole, type Role, setRole } from "../core/role.ts";
+import { getRole, type Role, setRole } from "../common/role.ts";
 import { paletteOf, THEMES, type ThemeId } from "../shell/palette.ts";
 import { AppTheme } from "../shell/theme.ts";
 

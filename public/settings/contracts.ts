@@ -9,7 +9,7 @@ import {
   newStatus,
   saveContract,
 } from "../core/contracts/contracts.ts";
-import { AppDB } from "../core/db.ts";
+import { AppDB } from "../core/store/db.ts";
 import { startScreen } from "../shell/screen.ts";
 import { badge } from "../ui/badge.ts";
 import { byId } from "../ui/dom.ts";

@@ -1,6 +1,6 @@
 import { html, type TemplateResult } from "lit-html";
 import { messageOf } from "../common/errors.ts";
-import { getRole, isUser } from "../core/role.ts";
+import { getRole, isUser } from "../common/role.ts";
 import { AppBackup } from "../media/backup.ts";
 import { BridgeSync } from "../media/bridge-sync.ts";
 import { CommunitySync } from "../shell/community-sync.ts";

@@ -1,7 +1,7 @@
 import { html, type TemplateResult } from "lit-html";
 import { messageOf } from "../common/errors.ts";
 import { sizeLabel } from "../common/sizes.ts";
-import { AppDB } from "../core/db.ts";
+import { AppDB } from "../core/store/db.ts";
 import { PelmaroMedia } from "../media/media-store.ts";
 import { AppCache } from "../shell/cache-bust.ts";
 

@@ -1,5 +1,5 @@
 import { newId } from "../common/ids.ts";
-import { AppDB } from "../core/db.ts";
+import { AppDB } from "../core/store/db.ts";
 import { type DashTool, DashToolboxCatalog, DashToolboxDefaultIds, toolTarget } from "../shell/home/tools.ts";
 
 /** Which shortcuts the home screen shows, and in what order, while that is being edited. */

@@ -3,8 +3,8 @@ import { todayUtc } from "../common/jalali.ts";
 import { toman } from "../common/money.ts";
 import type { Invoice } from "../common/records.ts";
 import { findInvoice } from "../core/invoices/invoice.ts";
+import { invoicePaidDisc, payerOf, savePayment } from "../core/ledger/receipts.ts";
 import { shareOf } from "../core/ledger/share-out.ts";
-import { invoicePaidDisc, payerOf, savePayment } from "../core/receipts.ts";
 import { type DocumentPayment, openDocumentPayment, type PaymentEntry } from "./payment.ts";
 
 /** Taking money against one invoice, wherever it is shown, with the words of that place. */

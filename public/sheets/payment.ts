@@ -1,5 +1,5 @@
 import { html } from "lit-html";
-import { PAYMENT_METHODS } from "../core/receipts.ts";
+import { PAYMENT_METHODS } from "../core/ledger/receipts.ts";
 import { byId } from "../ui/dom.ts";
 import { cancelButton, formSheet, saveButton } from "../ui/drawn-sheet.ts";
 import { dateField, field, moneyField, radioField, selectField, tickField } from "../ui/fields.ts";

@@ -1,7 +1,7 @@
 import { html } from "lit-html";
 import { jalaliText } from "../common/jalali.ts";
 import type { AttendanceRecord, Worker } from "../common/records.ts";
-import { AppDB } from "../core/db.ts";
+import { AppDB } from "../core/store/db.ts";
 import { jobsOfDay } from "../core/workers/mirror.ts";
 import { isHalf, isWholeDay } from "../core/workers/same-hours.ts";
 import { dot } from "../ui/dotted.ts";

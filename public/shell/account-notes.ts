@@ -1,15 +1,15 @@
 import { messageOf } from "../common/errors.ts";
 import { getText, setText, takeText } from "../common/texts.ts";
+import { onlyElsewhere } from "../core/exchange/only-here.ts";
 import {
   INCOMPLETE,
   OFFICIAL_WAITS,
   refusalTold,
   untoldRefusal,
   WAITS_FOR_ROOM,
-} from "../core/online/incomplete.ts";
+} from "../core/exchange/slot/incomplete.ts";
+import { SHUT_OUT } from "../core/exchange/workshop/guest.ts";
 import { PelmaroOnline } from "../core/online/online.ts";
-import { onlyElsewhere } from "../core/only-here.ts";
-import { SHUT_OUT } from "../core/social/guest.ts";
 import { hasSignInEnded } from "../core/social/profile.ts";
 import { openPage } from "./links.ts";
 import { type Note, showNote } from "./note.ts";

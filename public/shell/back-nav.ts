@@ -2,7 +2,7 @@ import { phonePlugins } from "../common/phone.ts";
 import { publish } from "../common/publish.ts";
 import type { CatalogFolder } from "../common/records.ts";
 import { getText, setText, takeText } from "../common/texts.ts";
-import { AppDB } from "../core/db.ts";
+import { AppDB } from "../core/store/db.ts";
 import { hideContextMenu } from "../ui/context-menu.ts";
 import { returnsTo } from "../ui/kept-place.ts";
 import { closeSheet, mayClose, openSheets } from "../ui/sheets.ts";

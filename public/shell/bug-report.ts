@@ -7,7 +7,7 @@ import {
   removeNote,
   saveNotes,
   setNoteDone,
-} from "../core/reports/bug-notes.ts";
+} from "../core/bug-notes/bug-notes.ts";
 import { loadLater } from "./on-demand.ts";
 import { currentPage } from "./pages.ts";
 

@@ -1,5 +1,5 @@
 import { html } from "lit-html";
-import { type BugNote, loadNotes, removeNote, setNoteDone } from "../core/reports/bug-notes.ts";
+import { type BugNote, loadNotes, removeNote, setNoteDone } from "../core/bug-notes/bug-notes.ts";
 import { dot } from "../ui/dotted.ts";
 import { closeButton, formSheet, listSheet, saveButton } from "../ui/drawn-sheet.ts";
 import { field } from "../ui/fields.ts";

@@ -1,5 +1,5 @@
 import { publish, published } from "../common/publish.ts";
-import { AppDB } from "../core/db.ts";
+import { AppDB } from "../core/store/db.ts";
 import { ASSET_VERSION } from "./asset-version.ts";
 import { keepCopy, readManifest } from "./update/offline-copy.ts";
 import { ACTIVATE_UPDATE, cacheNameOf } from "./update/versions.ts";

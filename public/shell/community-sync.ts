@@ -8,7 +8,7 @@ import {
 import { buildCommunityBroadcast, buildUserPack, PACK_TYPE } from "../core/community/activity-pack.ts";
 import * as inbox from "../core/community/inbox.ts";
 import { mergeActivityIntoLive } from "../core/community/live.ts";
-import { exportUserActivity, pickFile } from "../media/exchange/activity-file.ts";
+import { exportUserActivity, pickFile } from "../media/handed/activity-file.ts";
 import { openItem, openPage } from "./links.ts";
 
 /** Shows the catalogue item that somebody spoke of; false, and the user has been told, when it is not in the lists. */

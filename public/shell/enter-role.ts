@@ -1,4 +1,4 @@
-import type { Role } from "../core/role.ts";
+import type { Role } from "../common/role.ts";
 import { AppMode } from "./app-mode.ts";
 import { replacePage } from "./links.ts";
 import { startScreen } from "./screen.ts";

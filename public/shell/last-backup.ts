@@ -1,9 +1,9 @@
 import { html } from "lit-html";
-import { hasOthersUnsent } from "../core/online/claim.ts";
+import { onlyHere } from "../core/exchange/only-here.ts";
+import { hasOthersUnsent } from "../core/exchange/slot/claim.ts";
+import { sendToWorkshop } from "../core/exchange/workshop/team-send.ts";
 import { sendUnsent } from "../core/online/online.ts";
-import { onlyHere } from "../core/only-here.ts";
 import { sessionToken } from "../core/social/session.ts";
-import { sendToWorkshop } from "../core/social/team-send.ts";
 import { AppBackup } from "../media/backup.ts";
 import { cancelButton, formSheet } from "../ui/drawn-sheet.ts";
 import { sendOwn } from "./send-own.ts";

@@ -3,10 +3,10 @@ import type { Invoice, InvoiceDraftRow } from "../common/records.ts";
 import { STORE_FULL, setText } from "../common/texts.ts";
 import type { Space } from "../core/catalogue/spaces.ts";
 import { customers, findCustomer } from "../core/customers/customers.ts";
-import { AppDB } from "../core/db.ts";
 import { builderMode, preferredBuilder } from "../core/invoices/builder-choice.ts";
 import { takeUpInvoice } from "../core/invoices/unfinished.ts";
-import type { BookText } from "../core/stored-keys.ts";
+import { AppDB } from "../core/store/db.ts";
+import type { BookText } from "../core/store/stored-keys.ts";
 import type { PageName } from "./pages.ts";
 
 /**

@@ -1,6 +1,6 @@
 import { published } from "../common/publish.ts";
-import { AppDB } from "../core/db.ts";
-import { replaceStore } from "../core/whole-store.ts";
+import { AppDB } from "../core/store/db.ts";
+import { replaceStore } from "../core/store/whole-store.ts";
 import { replacePage } from "./links.ts";
 import { loadLater } from "./on-demand.ts";
 

@@ -1,6 +1,6 @@
 import { html } from "lit-html";
 import { getText, setText } from "../common/texts.ts";
-import { AppDB } from "../core/db.ts";
+import { AppDB } from "../core/store/db.ts";
 import { openPage } from "./links.ts";
 import { showNote } from "./note.ts";
 import { DAMAGE_TOLD } from "./on-demand.ts";

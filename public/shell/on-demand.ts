@@ -1,10 +1,15 @@
 import { publish } from "../common/publish.ts";
 import { getText, takeText } from "../common/texts.ts";
-import { AppDB } from "../core/db.ts";
-import { INCOMPLETE, OFFICIAL_WAITS, untoldRefusal, WAITS_FOR_ROOM } from "../core/online/incomplete.ts";
-import { SHUT_OUT } from "../core/social/guest.ts";
+import {
+  INCOMPLETE,
+  OFFICIAL_WAITS,
+  untoldRefusal,
+  WAITS_FOR_ROOM,
+} from "../core/exchange/slot/incomplete.ts";
+import { SHUT_OUT } from "../core/exchange/workshop/guest.ts";
 import { hasSignInEnded } from "../core/social/profile.ts";
 import { SESSION_ENDED } from "../core/social/session.ts";
+import { AppDB } from "../core/store/db.ts";
 import type { AppBackup } from "../media/backup.ts";
 
 export const loadLater = () => import("./later.ts");

@@ -70,7 +70,7 @@ const GUIDE = page("settings/guide", "راهنما", "none", [], { script: "onbo
 const DESK = "میز کار — پلمارو";
 
 export const PAGES = {
-  index: page("shell", "پلمارو", "none", [], { noCache: true }),
+  index: page("shell/pages", "پلمارو", "none", [], { noCache: true }),
   app: page("shell", "میز کار", "main", ALL, {
     noCache: true,
     documentTitle: DESK,
@@ -79,15 +79,15 @@ export const PAGES = {
     tour: "pelmaro_tour_dash_v2",
   }),
   "app-dashboard-redesign": page("shell", "میز کار", "main", MENU_BACK, { documentTitle: DESK }),
-  about: page("shell", "اطلاعات", "full", MENU_BACK, { documentTitle: "اطلاعات | پلمارو" }),
-  contact: page("shell", "تماس با ما", "full", MENU_BACK, {
+  about: page("shell/pages", "اطلاعات", "full", MENU_BACK, { documentTitle: "اطلاعات | پلمارو" }),
+  contact: page("shell/pages", "تماس با ما", "full", MENU_BACK, {
     noMenuButton: true,
     documentTitle: "تماس با ما | پلمارو",
   }),
-  privacy: page("shell", "حریم خصوصی", "own", MENU_BACK, { documentTitle: "حریم خصوصی — پلمارو" }),
-  trash: page("shell", "سطل زباله", "own", NO_HOLD),
-  admin: page("shell", "ورود مدیر — پلمارو", "none", BACK),
-  user: page("shell", "ورود کاربر — پلمارو", "none", BACK),
+  privacy: page("shell/pages", "حریم خصوصی", "own", MENU_BACK, { documentTitle: "حریم خصوصی — پلمارو" }),
+  trash: page("shell/pages", "سطل زباله", "own", NO_HOLD),
+  admin: page("shell/pages", "ورود مدیر — پلمارو", "none", BACK),
+  user: page("shell/pages", "ورود کاربر — پلمارو", "none", BACK),
   customers: page("customers", "مشتریها", "full", ALL, {
     asksPermissions: true,
     tour: "pelmaro_tour_cust_v1",

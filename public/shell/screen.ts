@@ -1,6 +1,6 @@
 import { published } from "../common/publish.ts";
-import { startStore } from "../core/db.ts";
-import { startSafeCopy } from "../core/safe-copy.ts";
+import { startStore } from "../core/store/db.ts";
+import { startSafeCopy } from "../core/store/safe-copy.ts";
 import { startChips } from "../ui/chips.ts";
 import { startContextMenu } from "../ui/context-menu.ts";
 import { returnToScrollPlace, startPlace } from "../ui/kept-place.ts";

@@ -1,7 +1,7 @@
 import { onlineService } from "../core/community/engage.ts";
 import { deletionsToSend, postsToSend, sendDeletions } from "../core/community/unsent.ts";
-import { AppDB } from "../core/db.ts";
 import { unsent } from "../core/social/chat-unsent.ts";
+import { AppDB } from "../core/store/db.ts";
 import { currentPage } from "./pages.ts";
 
 /**

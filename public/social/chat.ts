@@ -1,12 +1,12 @@
 import { html, nothing, render, type TemplateResult } from "lit-html";
 import { publish } from "../common/publish.ts";
-import { AppDB } from "../core/db.ts";
 import { isBlocked } from "../core/social/blocked.ts";
 import { beginningOf } from "../core/social/chat-records.ts";
 import { sendWaiting } from "../core/social/chat-sending.ts";
 import { ChatStore, type Peer } from "../core/social/chat-store.ts";
 import { ChatWS, type RelayState } from "../core/social/chat-ws.ts";
 import { startSocial } from "../core/social/social-net.ts";
+import { AppDB } from "../core/store/db.ts";
 import { pageAddress } from "../shell/links.ts";
 import { startScreen } from "../shell/screen.ts";
 import { byId, typedIn } from "../ui/dom.ts";

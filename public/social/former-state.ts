@@ -1,15 +1,15 @@
 import { COLLECTIONS } from "../common/team-collections.ts";
-import { AppDB } from "../core/db.ts";
+import { keepsDays } from "../core/exchange/only-here.ts";
+import { hasOthersUnsent } from "../core/exchange/slot/claim.ts";
+import { exchangedOf, withExchanged } from "../core/exchange/slot/exchanged.ts";
+import { GUEST, guest, isOfPriceList, SHUT_OUT } from "../core/exchange/workshop/guest.ts";
+import { ACTIVE, EXCHANGED } from "../core/exchange/workshop/team-state.ts";
 import { nextInvoiceNumber } from "../core/invoices/numbering.ts";
-import { hasOthersUnsent } from "../core/online/claim.ts";
-import { exchangedOf, withExchanged } from "../core/online/exchanged.ts";
-import { keepsDays } from "../core/only-here.ts";
-import { GUEST, guest, isOfPriceList, SHUT_OUT } from "../core/social/guest.ts";
 import { accountId } from "../core/social/session.ts";
-import { ACTIVE, EXCHANGED } from "../core/social/team-state.ts";
-import { isOfBooks } from "../core/stored-keys.ts";
+import { AppDB } from "../core/store/db.ts";
+import { isOfBooks } from "../core/store/stored-keys.ts";
+import { replaceStore, storedKeys, storedText } from "../core/store/whole-store.ts";
 import { isLive, type TrashEntry } from "../core/trash/entries.ts";
-import { replaceStore, storedKeys, storedText } from "../core/whole-store.ts";
 import { SELF_WORKER_ID } from "../core/workers/self.ts";
 import { hasRecords } from "../core/workers/store.ts";
 import { PelmaroMedia } from "../media/media-store.ts";
@@ -29,7 +29,7 @@ export interface FormerState {
   teamId?: string;
 }
 
-declare module "../core/stored-keys.ts" {
+declare module "../core/store/stored-keys.ts" {
   interface UserLists {
     pelmaro_team_former: FormerState;
   }

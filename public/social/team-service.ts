@@ -3,19 +3,15 @@ import { isObject, type Json } from "../common/json.ts";
 import { publish } from "../common/publish.ts";
 import { COLLECTIONS } from "../common/team-collections.ts";
 import { setText } from "../common/texts.ts";
-import { AppDB } from "../core/db.ts";
-import { PelmaroOnline, sendUnsent } from "../core/online/online.ts";
-import { PelmaroAuth } from "../core/social/auth-service.ts";
-import { guest } from "../core/social/guest.ts";
-import { accountId } from "../core/social/session.ts";
+import { guest } from "../core/exchange/workshop/guest.ts";
 import {
   enterWorkshop,
   exchange,
   hasUnsentTo,
   isUnused,
   type PullAnswer,
-} from "../core/social/team-exchange.ts";
-import { toTeam } from "../core/social/team-records.ts";
+} from "../core/exchange/workshop/team-exchange.ts";
+import { toTeam } from "../core/exchange/workshop/team-records.ts";
 import {
   betweenBackups,
   call,
@@ -23,8 +19,12 @@ import {
   sendToWorkshop,
   serverOf,
   workshops,
-} from "../core/social/team-send.ts";
-import { ACTIVE, EXCHANGED, getActiveId, hasExchanged } from "../core/social/team-state.ts";
+} from "../core/exchange/workshop/team-send.ts";
+import { ACTIVE, EXCHANGED, getActiveId, hasExchanged } from "../core/exchange/workshop/team-state.ts";
+import { PelmaroOnline, sendUnsent } from "../core/online/online.ts";
+import { PelmaroAuth } from "../core/social/auth-service.ts";
+import { accountId } from "../core/social/session.ts";
+import { AppDB } from "../core/store/db.ts";
 import { bringBack, bringOwnBack, hasOwnBooks, keepOwn, leftIn } from "./former-state.ts";
 
 /** The shared workshop: who belongs to it, and the exchange of its records. */

@@ -1,10 +1,10 @@
 import { html, nothing, render } from "lit-html";
 import { messageOf } from "../common/errors.ts";
-import { AppDB } from "../core/db.ts";
+import { guest } from "../core/exchange/workshop/guest.ts";
+import { hasExchanged } from "../core/exchange/workshop/team-state.ts";
 import { PelmaroAuth } from "../core/social/auth-service.ts";
-import { guest } from "../core/social/guest.ts";
 import { sessionToken } from "../core/social/session.ts";
-import { hasExchanged } from "../core/social/team-state.ts";
+import { AppDB } from "../core/store/db.ts";
 import { openPage } from "../shell/links.ts";
 import { startScreen } from "../shell/screen.ts";
 import { byId } from "../ui/dom.ts";
@@ -15,7 +15,7 @@ import { PelmaroTeam, saveOwnBooks, type Team } from "./team-service.ts";
 
 /** The workshop that several phones share. */
 
-declare module "../core/stored-keys.ts" {
+declare module "../core/store/stored-keys.ts" {
   interface UserValues {
     /** The workshop as the server last told of it. */
     pelmaro_team_card: Team;

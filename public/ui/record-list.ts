@@ -1,8 +1,8 @@
 import { html, type TemplateResult } from "lit-html";
 import { type Finder, finderOf } from "../common/search.ts";
 import { getText, setText } from "../common/texts.ts";
-import { AppDB } from "../core/db.ts";
-import type { ListKey } from "../core/stored-keys.ts";
+import { AppDB } from "../core/store/db.ts";
+import type { ListKey } from "../core/store/stored-keys.ts";
 import { keepPlace } from "./kept-place.ts";
 import { onLongPress } from "./long-press.ts";
 import { portionedList } from "./portions.ts";

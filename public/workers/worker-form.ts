@@ -1,9 +1,9 @@
 import { html, nothing } from "lit-html";
 import { toman } from "../common/money.ts";
 import type { Pay, Worker } from "../common/records.ts";
-import { AppDB } from "../core/db.ts";
 import { markAgreedDays } from "../core/jobs/workers-pay.ts";
 import { phonesOf } from "../core/social/profile.ts";
+import { AppDB } from "../core/store/db.ts";
 import { accountOf, standingOf } from "../core/workers/account.ts";
 import {
   isOtherPay,

@@ -1,5 +1,5 @@
 import { fromRows, type Rows, rowsOf } from "../../public/core/exchange/rows.ts";
-import { isGivenUp, withBodies, withStandIns } from "../../public/core/given-up.ts";
+import { isGivenUp, withBodies, withStandIns } from "../../public/core/store/given-up.ts";
 import type { Raw } from "./records.ts";
 
 /** Of what phones have given up for room, in characters of one collection; the newest stays. */

@@ -5,10 +5,10 @@ import { join } from "node:path";
 import { after } from "node:test";
 import { openTeams } from "../../host/accounts/teams.ts";
 import type { Json } from "../../public/common/json.ts";
-import { AppDB } from "../../public/core/db.ts";
-import { pullBackup, pushBackup } from "../../public/core/online/backup.ts";
-import { enterWorkshop, exchange } from "../../public/core/social/team-exchange.ts";
-import { hasExchanged } from "../../public/core/social/team-state.ts";
+import { pullBackup, pushBackup } from "../../public/core/exchange/slot/backup.ts";
+import { enterWorkshop, exchange } from "../../public/core/exchange/workshop/team-exchange.ts";
+import { hasExchanged } from "../../public/core/exchange/workshop/team-state.ts";
+import { AppDB } from "../../public/core/store/db.ts";
 import { phone, seed } from "../store.ts";
 
 const folder = mkdtempSync(join(tmpdir(), "pairs-"));

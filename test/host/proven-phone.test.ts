@@ -7,7 +7,7 @@ import { afterEach, beforeEach, mock, test } from "node:test";
 import { endedTokens, signingKey } from "../../host/accounts/routes.ts";
 import { type Host, startHost } from "../../host/server.ts";
 import { type Relay, startRelay } from "../../server/relay/relay.ts";
-import { connect } from "../chat/relay-people.ts";
+import { connect } from "../social/relay-people.ts";
 
 /** All servers on one data folder, as on a desk. */
 

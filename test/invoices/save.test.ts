@@ -7,8 +7,8 @@ import { findInvoice, invoiceForm, invoiceRecord } from "../../public/core/invoi
 import { jobQuestion, saveInvoice } from "../../public/core/invoices/save.ts";
 import { standingOf } from "../../public/core/invoices/standing.ts";
 import { Accounting } from "../../public/core/ledger/accounting.ts";
+import { invoicePaidDisc, savePayment } from "../../public/core/ledger/receipts.ts";
 import { shareOf } from "../../public/core/ledger/share-out.ts";
-import { invoicePaidDisc, savePayment } from "../../public/core/receipts.ts";
 import { buildReport } from "../../public/core/report/report.ts";
 import { InvoiceTemplates } from "../../public/invoices/print/invoice-template.ts";
 import { shareText } from "../../public/invoices/print/share-text.ts";

@@ -1,14 +1,14 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import type { Customer, Invoice, Job, LedgerEntry, Payment } from "../../public/common/records.ts";
-import { AppDB } from "../../public/core/db.ts";
 import { changeJob } from "../../public/core/jobs/change.ts";
 import { forgiveRemainder, linkInvoice, storeJobPayment } from "../../public/core/jobs/job-money.ts";
 import { jobPayState, jobPaySummary } from "../../public/core/jobs/pay-state.ts";
 import { findJob, isByContract } from "../../public/core/jobs/record.ts";
 import { Accounting } from "../../public/core/ledger/accounting.ts";
+import { paymentsOfJob, removePayment, savePayment } from "../../public/core/ledger/receipts.ts";
 import { shareOf } from "../../public/core/ledger/share-out.ts";
-import { paymentsOfJob, removePayment, savePayment } from "../../public/core/receipts.ts";
+import { AppDB } from "../../public/core/store/db.ts";
 import { AppTrash } from "../../public/core/trash/trash.ts";
 import { phone, seed, stored } from "../store.ts";
 

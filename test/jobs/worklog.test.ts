@@ -1,7 +1,6 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import type { AttendanceRecord, Job, WorkDayAssignment, Worker } from "../../public/common/records.ts";
-import { AppDB } from "../../public/core/db.ts";
 import { changeJob } from "../../public/core/jobs/change.ts";
 import { logDay, removeDay } from "../../public/core/jobs/day-log.ts";
 import { findJob } from "../../public/core/jobs/record.ts";
@@ -12,6 +11,7 @@ import {
   setFixedPay,
 } from "../../public/core/jobs/workers-pay.ts";
 import { assignmentOf, WorklogForm } from "../../public/core/jobs/worklog-rows.ts";
+import { AppDB } from "../../public/core/store/db.ts";
 import { alerts, phone, seed, stored } from "../store.ts";
 
 const worker = (id: string, fields: Partial<Worker> = {}): Worker => ({ id, name: id, wage: 100, ...fields });

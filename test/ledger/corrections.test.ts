@@ -1,12 +1,12 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import type { Customer, Job, Payment } from "../../public/common/records.ts";
-import { AppDB } from "../../public/core/db.ts";
 import { changeJob } from "../../public/core/jobs/change.ts";
 import { storeJobPayment } from "../../public/core/jobs/job-money.ts";
 import { Accounting } from "../../public/core/ledger/accounting.ts";
+import { editPayment, paymentsOfJob, savePayment } from "../../public/core/ledger/receipts.ts";
 import { shareOf } from "../../public/core/ledger/share-out.ts";
-import { editPayment, paymentsOfJob, savePayment } from "../../public/core/receipts.ts";
+import { AppDB } from "../../public/core/store/db.ts";
 import { AppTrash } from "../../public/core/trash/trash.ts";
 import { seed } from "../store.ts";
 

@@ -1,12 +1,12 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import type { Customer, Invoice, Job } from "../../public/common/records.ts";
-import { AppDB } from "../../public/core/db.ts";
 import { findInvoice, invoiceForm, invoiceRecord } from "../../public/core/invoices/invoice.ts";
 import { jobQuestion, saveInvoice } from "../../public/core/invoices/save.ts";
 import { changeJob } from "../../public/core/jobs/change.ts";
 import { storeJobPayment } from "../../public/core/jobs/job-money.ts";
 import { Accounting, type LinkChoice } from "../../public/core/ledger/accounting.ts";
+import { AppDB } from "../../public/core/store/db.ts";
 import { AppTrash } from "../../public/core/trash/trash.ts";
 import { seed } from "../store.ts";
 

@@ -1,12 +1,9 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import type { Customer, Job, LedgerEntry, Payment } from "../../public/common/records.ts";
-import { AppDB } from "../../public/core/db.ts";
 import { changeJob } from "../../public/core/jobs/change.ts";
 import { forgiveRemainder, linkInvoice, storeJobPayment } from "../../public/core/jobs/job-money.ts";
 import { Accounting } from "../../public/core/ledger/accounting.ts";
-import { oldestFirst, tickedShares } from "../../public/core/ledger/share-form.ts";
-import { shareOf } from "../../public/core/ledger/share-out.ts";
 import {
   editPayment,
   invoicePaidDisc,
@@ -14,7 +11,10 @@ import {
   paymentsOfJob,
   removePayment,
   savePayment,
-} from "../../public/core/receipts.ts";
+} from "../../public/core/ledger/receipts.ts";
+import { oldestFirst, tickedShares } from "../../public/core/ledger/share-form.ts";
+import { shareOf } from "../../public/core/ledger/share-out.ts";
+import { AppDB } from "../../public/core/store/db.ts";
 import { AppTrash } from "../../public/core/trash/trash.ts";
 import { generator, playSeeds } from "../random.ts";
 import { phone, seed, stored } from "../store.ts";

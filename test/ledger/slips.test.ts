@@ -1,13 +1,18 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import type { Customer, Invoice, Job, LedgerEntry } from "../../public/common/records.ts";
-import { AppDB } from "../../public/core/db.ts";
 import { changeJob } from "../../public/core/jobs/change.ts";
 import { storeJobPayment } from "../../public/core/jobs/job-money.ts";
 import { Accounting, type LinkChoice } from "../../public/core/ledger/accounting.ts";
+import {
+  editPayment,
+  invoicePaidDisc,
+  paymentsOfJob,
+  savePayment,
+} from "../../public/core/ledger/receipts.ts";
 import { oldestFirst, tickedShares } from "../../public/core/ledger/share-form.ts";
 import { shareOf } from "../../public/core/ledger/share-out.ts";
-import { editPayment, invoicePaidDisc, paymentsOfJob, savePayment } from "../../public/core/receipts.ts";
+import { AppDB } from "../../public/core/store/db.ts";
 import { AppTrash } from "../../public/core/trash/trash.ts";
 import { slot } from "../exchange/phones.ts";
 import { generator, playSeeds } from "../random.ts";

@@ -2,8 +2,8 @@ import assert from "node:assert/strict";
 import { test } from "node:test";
 import type { Json } from "../../public/common/json.ts";
 import type { PortfolioPost } from "../../public/core/community/posts.ts";
-import { AppDB } from "../../public/core/db.ts";
 import { mergeFeed } from "../../public/core/online/feed.ts";
+import { AppDB } from "../../public/core/store/db.ts";
 import { phone, seed, stored } from "../store.ts";
 
 const VIEWER = { account: "me", device: "d_1" };

@@ -7,7 +7,7 @@ import { type Host, startHost } from "../../host/server.ts";
 import { startRelay } from "../../server/relay/relay.ts";
 import { newestFairly, openShares } from "../../server/shares.ts";
 import { MOST_KEPT } from "../../server/takes.ts";
-import { join, KEY } from "../chat/relay-people.ts";
+import { join, KEY } from "../social/relay-people.ts";
 
 /** However much one account sends, the others keep their place. */
 

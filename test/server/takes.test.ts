@@ -7,7 +7,7 @@ import { type Host, startHost } from "../../host/server.ts";
 import { openHistory } from "../../server/relay/history.ts";
 import { startRelay } from "../../server/relay/relay.ts";
 import { FRAMES, ROUTES, type Route } from "../../server/takes.ts";
-import { join, KEY } from "../chat/relay-people.ts";
+import { join, KEY } from "../social/relay-people.ts";
 
 /** Whatever a stranger puts into a field, the others' servers go on, now and after a restart. */
 

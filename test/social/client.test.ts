@@ -1,13 +1,13 @@
 import assert from "node:assert/strict";
 import { afterEach, beforeEach, mock, test } from "node:test";
 import { NO_ANSWER } from "../../public/common/errors.ts";
+import { sendRecord } from "../../public/core/exchange/workshop/team-send.ts";
 import { isUsable, PelmaroAPIConfig, readConfig } from "../../public/core/social/api-config.ts";
 import { PelmaroAuth } from "../../public/core/social/auth-service.ts";
 import { isBlocked } from "../../public/core/social/blocked.ts";
 import { applyFriends, loadFriends, receivedRequests } from "../../public/core/social/friends.ts";
 import { adoptAccount } from "../../public/core/social/sign-in.ts";
 import { makeId, PelmaroSocial } from "../../public/core/social/social-net.ts";
-import { sendRecord } from "../../public/core/social/team-send.ts";
 import { seed, stored } from "../store.ts";
 
 const SERVER = "https://desk.example";

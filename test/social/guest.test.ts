@@ -5,12 +5,16 @@ import { join } from "node:path";
 import { after, beforeEach, mock, test } from "node:test";
 import { openTeams } from "../../host/accounts/teams.ts";
 import type { Json } from "../../public/common/json.ts";
-import { AppDB } from "../../public/core/db.ts";
+import { hasUnsent, pullBackup, pushBackup } from "../../public/core/exchange/slot/backup.ts";
+import {
+  enterWorkshop,
+  exchange,
+  type Operation,
+} from "../../public/core/exchange/workshop/team-exchange.ts";
 import { changeSettings, loadSettings } from "../../public/core/invoices/settings.ts";
-import { hasUnsent, pullBackup, pushBackup } from "../../public/core/online/backup.ts";
-import { enterWorkshop, exchange, type Operation } from "../../public/core/social/team-exchange.ts";
+import { AppDB } from "../../public/core/store/db.ts";
+import { replaceStore } from "../../public/core/store/whole-store.ts";
 import { AppTrash } from "../../public/core/trash/trash.ts";
-import { replaceStore } from "../../public/core/whole-store.ts";
 import { buildPayload, checkBackup, restoreBackup } from "../../public/media/full-backup.ts";
 import { type MediaRecord, PelmaroMedia } from "../../public/media/media-store.ts";
 import { bringBack, bringOwnBack, formerStates, keepOwn, leftIn } from "../../public/social/former-state.ts";

@@ -5,14 +5,18 @@ import { join } from "node:path";
 import { after, beforeEach, mock, test } from "node:test";
 import { openTeams, type Teams } from "../../host/accounts/teams.ts";
 import type { Json } from "../../public/common/json.ts";
-import { AppDB } from "../../public/core/db.ts";
+import { pushBackup } from "../../public/core/exchange/slot/backup.ts";
+import {
+  enterWorkshop,
+  exchange,
+  type TeamServer,
+} from "../../public/core/exchange/workshop/team-exchange.ts";
+import { hasExchanged } from "../../public/core/exchange/workshop/team-state.ts";
 import { changeJob } from "../../public/core/jobs/change.ts";
 import { logDay } from "../../public/core/jobs/day-log.ts";
 import { Accounting } from "../../public/core/ledger/accounting.ts";
-import { pushBackup } from "../../public/core/online/backup.ts";
-import { editPayment, findPayment, savePayment } from "../../public/core/receipts.ts";
-import { enterWorkshop, exchange, type TeamServer } from "../../public/core/social/team-exchange.ts";
-import { hasExchanged } from "../../public/core/social/team-state.ts";
+import { editPayment, findPayment, savePayment } from "../../public/core/ledger/receipts.ts";
+import { AppDB } from "../../public/core/store/db.ts";
 import { AppTrash } from "../../public/core/trash/trash.ts";
 import { accountOf } from "../../public/core/workers/account.ts";
 import { plainDay, storeDay } from "../../public/core/workers/days.ts";

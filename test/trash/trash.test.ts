@@ -1,11 +1,11 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import type { CatalogFolder, Customer, Invoice, Job, LedgerEntry } from "../../public/common/records.ts";
-import { AppDB } from "../../public/core/db.ts";
 import { changeJob } from "../../public/core/jobs/change.ts";
 import { Accounting } from "../../public/core/ledger/accounting.ts";
+import { editPayment, savePayment } from "../../public/core/ledger/receipts.ts";
 import { shareOf } from "../../public/core/ledger/share-out.ts";
-import { editPayment, savePayment } from "../../public/core/receipts.ts";
+import { AppDB } from "../../public/core/store/db.ts";
 import { AppTrash, type TrashEntry } from "../../public/core/trash/trash.ts";
 import { alerts, phone, seed, stored } from "../store.ts";
 

@@ -7,7 +7,7 @@ import type {
   WorkerPayment,
   WorkSettings,
 } from "../../public/common/records.ts";
-import { AppDB } from "../../public/core/db.ts";
+import { AppDB } from "../../public/core/store/db.ts";
 import { saveWorkSettings, touchesWorkedDays } from "../../public/core/workers/another-day.ts";
 import { calcWageForWorker } from "../../public/core/workers/list-wage.ts";
 import { attSettlementMap } from "../../public/core/workers/settlement.ts";

@@ -1,7 +1,7 @@
 import { isObject } from "../../common/json.ts";
 import { own } from "../../common/own.ts";
 import type { CatalogFolder, CatalogItem } from "../../common/records.ts";
-import { AppDB } from "../db.ts";
+import { AppDB } from "../store/db.ts";
 import { withFolder, withItem } from "./changes.ts";
 import { changeSpace, loadSpace, mayEdit, type Space } from "./spaces.ts";
 import { findFolder, findItem } from "./tree.ts";

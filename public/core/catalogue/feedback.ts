@@ -4,8 +4,8 @@ import { newestFirst } from "../../common/order.ts";
 import { own } from "../../common/own.ts";
 import { published } from "../../common/publish.ts";
 import type { CatalogFolder, CatalogItem, ItemComment, PriceTip } from "../../common/records.ts";
-import { AppDB } from "../db.ts";
-import { deviceId, isUser } from "../role.ts";
+import { deviceId, isUser } from "../../common/role.ts";
+import { AppDB } from "../store/db.ts";
 
 /**
  * Comments and price tips on catalogue items. Both are filed under an item key, newest first, and meet entries of

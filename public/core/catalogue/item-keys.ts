@@ -1,7 +1,7 @@
 import { idText } from "../../common/ids.ts";
 import type { CatalogFolder, CatalogItem } from "../../common/records.ts";
 import { STORE_FULL } from "../../common/texts.ts";
-import { AppDB } from "../db.ts";
+import { AppDB } from "../store/db.ts";
 import { shownPrice } from "./price.ts";
 import { type Space, spaceKey } from "./spaces.ts";
 

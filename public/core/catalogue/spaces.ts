@@ -1,8 +1,8 @@
 import { idText } from "../../common/ids.ts";
 import type { CatalogFolder } from "../../common/records.ts";
+import { isAdmin, isUser } from "../../common/role.ts";
 import { getText, setText } from "../../common/texts.ts";
-import { AppDB } from "../db.ts";
-import { isAdmin, isUser } from "../role.ts";
+import { AppDB } from "../store/db.ts";
 
 /** The two price catalogues: the official list, which a user only reads, and the device's personal one. */
 

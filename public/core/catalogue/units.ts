@@ -1,6 +1,6 @@
-import { AppDB } from "../db.ts";
+import { AppDB } from "../store/db.ts";
 
-declare module "../stored-keys.ts" {
+declare module "../store/stored-keys.ts" {
   interface UserLists {
     units: string;
   }

@@ -1,9 +1,9 @@
 import { idText } from "../../common/ids.ts";
 import { isObject, type Json } from "../../common/json.ts";
 import type { Profile } from "../../common/records.ts";
-import { AppDB } from "../db.ts";
-import { deviceId } from "../role.ts";
+import { deviceId } from "../../common/role.ts";
 import { displayNameOf, myProfile } from "../social/profile.ts";
+import { AppDB } from "../store/db.ts";
 
 /** What a user said and showed in public, on its way to the administrator and back: as files, without a server. */
 

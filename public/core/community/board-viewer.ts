@@ -1,8 +1,8 @@
 import { own } from "../../common/own.ts";
 import type { Profile } from "../../common/records.ts";
-import { AppDB } from "../db.ts";
-import { deviceId } from "../role.ts";
+import { deviceId } from "../../common/role.ts";
 import { changeProfile, myProfile } from "../social/profile.ts";
+import { AppDB } from "../store/db.ts";
 
 /** Who writes on the questions' board of this phone, and what his right answers have earned. */
 

@@ -4,7 +4,7 @@ import { newestFirst } from "../../common/order.ts";
 import type { Profile } from "../../common/records.ts";
 import { STORE_FULL } from "../../common/texts.ts";
 import { canonicalItemKey, itemResolver, labelForItemKey } from "../catalogue/item-keys.ts";
-import { AppDB } from "../db.ts";
+import { AppDB } from "../store/db.ts";
 import { type ActivityPack, BROADCAST_TYPE, PACK_TYPE } from "./activity-pack.ts";
 import { type MergeCounts, mergeActivityIntoLive } from "./live.ts";
 

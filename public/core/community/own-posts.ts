@@ -1,5 +1,5 @@
 import { newId, takenIn } from "../../common/ids.ts";
-import { AppDB } from "../db.ts";
+import { AppDB } from "../store/db.ts";
 import { postIds } from "./merge-posts.ts";
 import {
   changePost,

@@ -1,6 +1,6 @@
 import { newId, takenIn } from "../../common/ids.ts";
-import { AppDB } from "../db.ts";
 import { queueAction } from "../social/friend-queue.ts";
+import { AppDB } from "../store/db.ts";
 import { findPost } from "./own-posts.ts";
 import { getViewer } from "./viewer.ts";
 
@@ -17,7 +17,7 @@ export interface PostReport {
   at: string;
 }
 
-declare module "../stored-keys.ts" {
+declare module "../store/stored-keys.ts" {
   interface UserLists {
     postReports: PostReport;
   }

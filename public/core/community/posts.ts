@@ -1,7 +1,7 @@
 import { newId } from "../../common/ids.ts";
 import { isObject } from "../../common/json.ts";
 import { own } from "../../common/own.ts";
-import { AppDB } from "../db.ts";
+import { AppDB } from "../store/db.ts";
 
 /** Work samples, and what people say of them. Each change is made to the post as it is stored at that moment. */
 

@@ -2,7 +2,7 @@ import { newestFirst } from "../../common/order.ts";
 import { own } from "../../common/own.ts";
 import type { MediaItem } from "../../common/records.ts";
 import { finderOf } from "../../common/search.ts";
-import { AppDB } from "../db.ts";
+import { AppDB } from "../store/db.ts";
 import { addSolverPoint, boardId, byViewer, ownBoardIds, revokeSolverPoint } from "./board-viewer.ts";
 
 /** The board of questions and answers, which stays on this phone. Each change is made to the board as it is stored. */
@@ -42,7 +42,7 @@ export interface QaQuestion extends Entry {
   solvedAt?: string;
 }
 
-declare module "../stored-keys.ts" {
+declare module "../store/stored-keys.ts" {
   interface UserLists {
     pelmaro_qa_v2: QaQuestion;
   }

@@ -1,7 +1,7 @@
 import { idText } from "../../common/ids.ts";
 import { isObject } from "../../common/json.ts";
-import { AppDB } from "../db.ts";
-import { REMARKS, type RemarkKey, withinShare } from "../others-texts.ts";
+import { AppDB } from "../store/db.ts";
+import { REMARKS, type RemarkKey, withinShare } from "../store/others-texts.ts";
 
 /** Comments and price tips from elsewhere, on their way into the lists that stand under each catalogue item's key. */
 

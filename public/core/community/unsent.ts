@@ -1,6 +1,6 @@
 import { isPassing } from "../../common/errors.ts";
-import { AppDB } from "../db.ts";
 import { sessionToken } from "../social/session.ts";
+import { AppDB } from "../store/db.ts";
 
 /** What the server has still to hear of the user's posts. It outlasts the page, and a day without a network. */
 
@@ -16,7 +16,7 @@ interface Deletion {
   sent?: true;
 }
 
-declare module "../stored-keys.ts" {
+declare module "../store/stored-keys.ts" {
   interface UserLists {
     postsToSend: Sending;
     deletedPosts: Deletion;

@@ -1,8 +1,8 @@
 import { sameId } from "../../common/ids.ts";
+import { deviceId } from "../../common/role.ts";
 import { getText } from "../../common/texts.ts";
-import { AppDB } from "../db.ts";
-import { deviceId } from "../role.ts";
 import { changeProfile, myProfile } from "../social/profile.ts";
+import { AppDB } from "../store/db.ts";
 import type { PortfolioPost } from "./posts.ts";
 
 /** Who looks at the posts, likes them and writes. */

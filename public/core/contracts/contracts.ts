@@ -1,6 +1,6 @@
 import { newId, takenIn } from "../../common/ids.ts";
 import { todayUtc } from "../../common/jalali.ts";
-import { AppDB } from "../db.ts";
+import { AppDB } from "../store/db.ts";
 
 /** A contract with a customer, or a sample for new ones. */
 export interface Contract {

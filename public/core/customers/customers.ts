@@ -2,7 +2,7 @@ import { newId, takenIn } from "../../common/ids.ts";
 import { phoneKey } from "../../common/phone-number.ts";
 import type { Customer } from "../../common/records.ts";
 import { finderOf } from "../../common/search.ts";
-import { AppDB } from "../db.ts";
+import { AppDB } from "../store/db.ts";
 
 /** Finding, making and changing customers, for every screen that names one. */
 

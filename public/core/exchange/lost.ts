@@ -1,4 +1,4 @@
-import { AppDB } from "../db.ts";
+import { AppDB } from "../store/db.ts";
 
 /**
  * How often the stored text of a key could not be read. Records that went that way were not deleted by anybody: after

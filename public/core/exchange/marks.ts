@@ -1,5 +1,5 @@
 import { bitsOf, fingerprint } from "../../common/fingerprint.ts";
-import { withStandIns } from "../given-up.ts";
+import { withStandIns } from "../store/given-up.ts";
 import { apart, isRecord, isWhole, keyedRows, partsOf, withoutFlags } from "./parts.ts";
 import type { Rows } from "./rows.ts";
 

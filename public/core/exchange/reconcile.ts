@@ -1,4 +1,4 @@
-import { withBodies, withStandIns } from "../given-up.ts";
+import { withBodies, withStandIns } from "../store/given-up.ts";
 import { isEmpty, joinRecords } from "./join.ts";
 import { type Exchanged, isMarked, isUntouched } from "./marks.ts";
 import type { Rows } from "./rows.ts";

@@ -1,6 +1,5 @@
 import { idText } from "../../common/ids.ts";
 import type { Customer, LedgerEntry } from "../../common/records.ts";
-import { AppDB } from "../db.ts";
 import { together } from "../ledger/entries.ts";
 import { fitJobAmounts } from "../ledger/links.ts";
 import { editPaymentEntry, revivePayment, voidAllForPaymentId } from "../ledger/payments.ts";
@@ -8,6 +7,7 @@ import { settleAccounts } from "../ledger/settle.ts";
 import { releaseGoneDocuments } from "../ledger/shares.ts";
 import { records } from "../ledger/store.ts";
 import { CUSTOMER_DELETED } from "../ledger/values.ts";
+import { AppDB } from "../store/db.ts";
 import { WORKER_KEYS } from "../trash/entries.ts";
 import { reviveRows } from "../trash/ledger-rows.ts";
 import { reopenAccount, restoreCustomer, restoreReturned } from "../trash/restore.ts";
@@ -16,7 +16,7 @@ import type { Conflicts } from "./conflicts.ts";
 
 const isBack = (key: "customers" | "workers", id: unknown) => !!AppDB.findById(key, id);
 
-declare module "../stored-keys.ts" {
+declare module "../store/stored-keys.ts" {
   interface BookValues {
     /** Since an exchange has stored its records until the accounts are settled: the application may end in between. */
     pelmaro_unsettled: { conflicts: Conflicts | null };

@@ -1,12 +1,12 @@
 import type { Json } from "../../common/json.ts";
-import { AppDB } from "../db.ts";
-import { withBodies, withStandIns } from "../given-up.ts";
-import { exchangeOf } from "../online/exchanged.ts";
 import { accountId } from "../social/session.ts";
-import { EXCHANGED, lastOf } from "../social/team-state.ts";
+import { AppDB } from "../store/db.ts";
+import { withBodies, withStandIns } from "../store/given-up.ts";
 import type { TrashedKey } from "../trash/entries.ts";
 import { joinRecords } from "./join.ts";
 import { exchanged, readMarks, withEarlier } from "./marks.ts";
+import { exchangeOf } from "./slot/exchanged.ts";
+import { EXCHANGED, lastOf } from "./workshop/team-state.ts";
 
 /** A record that is deleted here may have been changed before, and another phone that knows of neither gives it back. */
 

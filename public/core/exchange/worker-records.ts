@@ -1,8 +1,8 @@
 import { idText } from "../../common/ids.ts";
 import { isObject, type Json } from "../../common/json.ts";
 import type { AttendanceRecord } from "../../common/records.ts";
-import { AppDB, type PutOptions } from "../db.ts";
-import { soundRecords } from "../sound-records.ts";
+import { AppDB, type PutOptions } from "../store/db.ts";
+import { soundRecords } from "../store/sound-records.ts";
 import { ALL_WORKER_KEYS, WORKER_KEYS } from "../trash/entries.ts";
 import { sameHoursOf, withHoursOnce } from "../workers/same-hours.ts";
 import type { Rows } from "./rows.ts";

@@ -1,10 +1,10 @@
 import { isObject, type Json } from "../../common/json.ts";
 import { own } from "../../common/own.ts";
 import { getText } from "../../common/texts.ts";
-import { AppDB } from "../db.ts";
 import { displayNameOf, myProfile } from "../social/profile.ts";
+import { AppDB } from "../store/db.ts";
 
-declare module "../stored-keys.ts" {
+declare module "../store/stored-keys.ts" {
   interface UserValues {
     pelmaroGameScores: GameRecords;
   }

@@ -1,6 +1,6 @@
 import { isObject, type Json } from "../../common/json.ts";
 import { own } from "../../common/own.ts";
-import { AppDB } from "../db.ts";
+import { AppDB } from "../store/db.ts";
 import { gameValue } from "./scores.ts";
 
 /** Unfinished rounds, at most one a game. */
@@ -14,7 +14,7 @@ interface GameSession {
 
 type Sessions = Record<string, GameSession>;
 
-declare module "../stored-keys.ts" {
+declare module "../store/stored-keys.ts" {
   interface UserValues {
     pelmaroGameSessionsMap: Sessions;
   }

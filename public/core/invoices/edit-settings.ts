@@ -1,5 +1,5 @@
 import { getText } from "../../common/texts.ts";
-import type { PutOptions } from "../db.ts";
+import type { PutOptions } from "../store/db.ts";
 import { DEFAULTS, type InvoiceSettings, resolvePayInfo, storedSettings, storeSettings } from "./settings.ts";
 
 /**

@@ -2,8 +2,8 @@ import { currencyOf, invoiceWorth } from "../../common/currency.ts";
 import { isRealCustomer } from "../../common/ids.ts";
 import { addDays, daysBetween, type JalaliDay, jalaliPartsToIso, jalaliText } from "../../common/jalali.ts";
 import type { Invoice, InvoiceLine, PayStatus } from "../../common/records.ts";
-import { AppDB } from "../db.ts";
 import { invoiceOwner } from "../ledger/documents.ts";
+import { AppDB } from "../store/db.ts";
 import { DEFAULTS, type InvoiceSettings, roundingOf } from "./settings.ts";
 
 /**

@@ -1,6 +1,6 @@
 import { latinDigits } from "../../common/money.ts";
 import type { Invoice } from "../../common/records.ts";
-import { AppDB } from "../db.ts";
+import { AppDB } from "../store/db.ts";
 import { type InvoiceSettings, loadSettings } from "./settings.ts";
 
 /** The whole number that an invoice's number begins with; 0 for none. Numbers are typed with any digits. */

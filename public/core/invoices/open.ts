@@ -1,7 +1,7 @@
 import { invoiceWorth } from "../../common/currency.ts";
 import type { Invoice } from "../../common/records.ts";
-import { AppDB } from "../db.ts";
 import { Accounting } from "../ledger/accounting.ts";
+import { AppDB } from "../store/db.ts";
 
 /** Invoices that still await money, by what the ledger holds for them. */
 export const openInvoices = (): Invoice[] => AppDB.list("savedInvoices").filter(isOpen);

@@ -1,8 +1,8 @@
 import { newId, takenIn } from "../../common/ids.ts";
 import { todayUtc } from "../../common/jalali.ts";
 import type { Customer, Invoice, InvoiceLine, MediaItem } from "../../common/records.ts";
-import { AppDB } from "../db.ts";
 import { Accounting } from "../ledger/accounting.ts";
+import { AppDB } from "../store/db.ts";
 import { leadingNumber } from "./numbering.ts";
 
 /** An invoice of one line, known by its title and final amount. */

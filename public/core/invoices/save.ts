@@ -1,7 +1,7 @@
 import { newId, takenIn } from "../../common/ids.ts";
 import type { Invoice } from "../../common/records.ts";
-import { AppDB } from "../db.ts";
 import { Accounting, type JobAmountProposal, type LinkChoice } from "../ledger/accounting.ts";
+import { AppDB } from "../store/db.ts";
 import { findInvoice, isClassic } from "./invoice.ts";
 import { leadingNumber } from "./numbering.ts";
 import { changeSettings, loadSettings } from "./settings.ts";

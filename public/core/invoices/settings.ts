@@ -1,7 +1,7 @@
 import { converted, TOMAN } from "../../common/currency.ts";
 import { readNumber } from "../../common/money.ts";
 import { setText } from "../../common/texts.ts";
-import { AppDB, type PutOptions } from "../db.ts";
+import { AppDB, type PutOptions } from "../store/db.ts";
 import { type BuilderMode, CHOOSER_HIDDEN, rememberBuilder } from "./builder-choice.ts";
 
 /** The one record that shapes every invoice: seller, numbering, print template, tax, rounding, marks. */

@@ -2,7 +2,7 @@ import { invoiceWorth } from "../../common/currency.ts";
 import { todayUtc } from "../../common/jalali.ts";
 import { payStateOf, type State } from "../../common/pay-state.ts";
 import type { Invoice, PayStatus } from "../../common/records.ts";
-import { type InvoicePaid, invoicePaidDisc } from "../receipts.ts";
+import { type InvoicePaid, invoicePaidDisc } from "../ledger/receipts.ts";
 
 /** Where an invoice stands: what is paid of it, and whether it is due. */
 

@@ -1,6 +1,6 @@
 import { isRealCustomer } from "../../common/ids.ts";
 import type { Invoice, InvoiceDraftRow } from "../../common/records.ts";
-import { AppDB } from "../db.ts";
+import { AppDB } from "../store/db.ts";
 
 /**
  * Unfinished new invoices. The builders keep one; it makes room for an invoice to another customer or job, waits under
@@ -15,7 +15,7 @@ interface Unfinished {
   forms: Record<string, unknown>;
 }
 
-declare module "../stored-keys.ts" {
+declare module "../store/stored-keys.ts" {
   interface BookValues {
     unfinishedInvoices: Record<string, Unfinished>;
   }

@@ -1,7 +1,7 @@
 import type { Job } from "../../common/records.ts";
-import { AppDB } from "../db.ts";
 import { Accounting } from "../ledger/accounting.ts";
 import { withoutLeft } from "../ledger/job-amount.ts";
+import { AppDB } from "../store/db.ts";
 
 /** What a job charges, and whom, follows from these. */
 const CHARGING = [

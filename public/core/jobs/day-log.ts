@@ -1,6 +1,6 @@
 import { newId } from "../../common/ids.ts";
 import type { AttendanceRecord, Job, WorkDay, WorkDayAssignment, Worker } from "../../common/records.ts";
-import { AppDB } from "../db.ts";
+import { AppDB } from "../store/db.ts";
 import {
   DAY_END,
   DAY_START,

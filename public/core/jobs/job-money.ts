@@ -1,8 +1,8 @@
 import { todayLocal } from "../../common/jalali.ts";
 import type { Job, Payment } from "../../common/records.ts";
-import { AppDB } from "../db.ts";
 import { Accounting, type LinkChoice } from "../ledger/accounting.ts";
-import { editPaymentOnJob, partsOnJob, type Receipt, savePayment } from "../receipts.ts";
+import { editPaymentOnJob, partsOnJob, type Receipt, savePayment } from "../ledger/receipts.ts";
+import { AppDB } from "../store/db.ts";
 import { changeJob } from "./change.ts";
 import { ensureCustomerForJob } from "./job-customer.ts";
 import { jobPaySummary } from "./pay-state.ts";

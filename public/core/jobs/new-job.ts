@@ -3,8 +3,8 @@ import { todayLocal } from "../../common/jalali.ts";
 import type { Customer, Gathered, Job } from "../../common/records.ts";
 import { findCustomer } from "../customers/customers.ts";
 import { type Meant, takeMeant, whoIsMeant } from "../customers/meant.ts";
-import { AppDB } from "../db.ts";
 import { Accounting } from "../ledger/accounting.ts";
+import { AppDB } from "../store/db.ts";
 import type { CustomerFields } from "./job-customer.ts";
 import { jobPosition, type OfferedStatus } from "./record.ts";
 

@@ -4,7 +4,7 @@ import { faDigits } from "../../common/money.ts";
 import { dialable } from "../../common/phone-number.ts";
 import type { Customer, Job, JobStatus } from "../../common/records.ts";
 import { findCustomer } from "../customers/customers.ts";
-import { AppDB } from "../db.ts";
+import { AppDB } from "../store/db.ts";
 
 export interface StatusLook {
   label: string;

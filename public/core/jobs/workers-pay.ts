@@ -1,6 +1,6 @@
 import { own } from "../../common/own.ts";
 import type { AttendanceRecord, Job, WorkDayAssignment, Worker } from "../../common/records.ts";
-import { AppDB } from "../db.ts";
+import { AppDB } from "../store/db.ts";
 import { hoursBetween, loadWorkerAttendance, saveWorkerAttendance } from "../workers/attendance.ts";
 import { isBeforeJobPay, payOn } from "../workers/pay-history.ts";
 import { loadWorkersList } from "../workers/store.ts";

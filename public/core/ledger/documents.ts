@@ -1,7 +1,7 @@
 import { invoiceWorth } from "../../common/currency.ts";
 import { idText, isRealCustomer } from "../../common/ids.ts";
 import type { Customer, Invoice, Job } from "../../common/records.ts";
-import { AppDB } from "../db.ts";
+import { AppDB } from "../store/db.ts";
 import { amountIn } from "./job-price.ts";
 import { derived, records } from "./store.ts";
 import { sum } from "./values.ts";

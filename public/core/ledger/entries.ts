@@ -1,7 +1,7 @@
 import { ANON, idText, isRealCustomer, newId, sameId } from "../../common/ids.ts";
 import { amountOf } from "../../common/money.ts";
 import type { LedgerEntry } from "../../common/records.ts";
-import { AppDB } from "../db.ts";
+import { AppDB } from "../store/db.ts";
 import { addTo, type DocumentType } from "./documents.ts";
 import { ensureMigrated } from "./migration.ts";
 import { isTouched, records, runStep, touch, touchAdded, version } from "./store.ts";

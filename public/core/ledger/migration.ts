@@ -1,6 +1,6 @@
 import { idText, newId } from "../../common/ids.ts";
 import type { CustomerBonus, Invoice, Job, LedgerEntry, Payment } from "../../common/records.ts";
-import { AppDB } from "../db.ts";
+import { AppDB } from "../store/db.ts";
 import {
   type DocumentType,
   documentsComplete,

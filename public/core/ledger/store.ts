@@ -1,6 +1,6 @@
 import type { LedgerEntry } from "../../common/records.ts";
-import { AppDB, type Edits } from "../db.ts";
-import type { Stored, StoredLists } from "../stored-keys.ts";
+import { AppDB, type Edits } from "../store/db.ts";
+import type { Stored, StoredLists } from "../store/stored-keys.ts";
 
 /**
  * The ledger's way to its records. Operations change the stored arrays in place and call one another freely; each

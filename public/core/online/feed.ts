@@ -7,8 +7,8 @@ import { isOwnPost, newestPostsFirst, postIds } from "../community/merge-posts.t
 import type { PortfolioPost, PostComment, PostSlide } from "../community/posts.ts";
 import { type Incoming, storeRemarks, withEntries } from "../community/remarks.ts";
 import { deletedIds, postsToSend } from "../community/unsent.ts";
-import { AppDB } from "../db.ts";
-import { othersEntries } from "../others-texts.ts";
+import { AppDB } from "../store/db.ts";
+import { othersEntries } from "../store/others-texts.ts";
 
 /** What the public feed says, merged into the phone's own lists. Nothing is taken from the phone. */
 

@@ -1,14 +1,20 @@
 import type { Json } from "../../common/json.ts";
 import { publish, published } from "../../common/publish.ts";
+import { deviceId, isAdmin } from "../../common/role.ts";
 import { setText } from "../../common/texts.ts";
 import { sendDeletions } from "../community/unsent.ts";
-import { deviceId, isAdmin } from "../role.ts";
+import {
+  type BackupServer,
+  hasUnsent,
+  pullBackup,
+  pushBackup,
+  waitsForRoom,
+} from "../exchange/slot/backup.ts";
+import { noteRefusal } from "../exchange/slot/incomplete.ts";
 import { PelmaroAPIConfig } from "../social/api-config.ts";
 import { PelmaroAuth, refusalOf } from "../social/auth-service.ts";
 import { accountId, sessionToken } from "../social/session.ts";
-import { type BackupServer, hasUnsent, pullBackup, pushBackup, waitsForRoom } from "./backup.ts";
 import { mergeFeed } from "./feed.ts";
-import { noteRefusal } from "./incomplete.ts";
 
 /**
  * The phone's side of the online service: the user's backup and the public feed, exchanged when a page starts and then

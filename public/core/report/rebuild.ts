@@ -1,5 +1,5 @@
-import { AppDB } from "../db.ts";
 import { Accounting } from "../ledger/accounting.ts";
+import { AppDB } from "../store/db.ts";
 import { AppTrash } from "../trash/trash.ts";
 
 /** Writes every customer's account anew from the documents; what belongs to vanished workers goes. */

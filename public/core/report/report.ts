@@ -1,9 +1,9 @@
 import { invoiceWorth } from "../../common/currency.ts";
 import { compare } from "../../common/order.ts";
 import type { Customer, Invoice, Job, Worker } from "../../common/records.ts";
-import { AppDB } from "../db.ts";
 import { Accounting } from "../ledger/accounting.ts";
 import { dayOf, sum } from "../ledger/values.ts";
+import { AppDB } from "../store/db.ts";
 import { AppTrash } from "../trash/trash.ts";
 import { accountOf } from "../workers/account.ts";
 import { loadMoney } from "../workers/payments.ts";

@@ -1,6 +1,6 @@
 import { idText } from "../../common/ids.ts";
 import { isObject } from "../../common/json.ts";
-import { AppDB } from "../db.ts";
+import { AppDB } from "../store/db.ts";
 
 /** Somebody whose messages and requests the user does not want. Older entries are the bare id. */
 export interface BlockedUser {

@@ -1,5 +1,5 @@
 import { type ChatContent, text } from "../../common/chat-content.ts";
-import { giveUp } from "../given-up.ts";
+import { giveUp } from "../store/given-up.ts";
 import { kindOf } from "./chat-kinds.ts";
 
 /** Conversations and messages as the phone keeps them. */

@@ -2,7 +2,7 @@ import { filledFields } from "../../common/chat-content.ts";
 import { isPassing, messageOf } from "../../common/errors.ts";
 import { idText } from "../../common/ids.ts";
 import type { Json } from "../../common/json.ts";
-import { isGivenUpMessage } from "../others-texts.ts";
+import { isGivenUpMessage } from "../store/others-texts.ts";
 import { PelmaroAPIConfig } from "./api-config.ts";
 import { type InboxReader, mergeInbox } from "./chat-copies.ts";
 import { kindOf } from "./chat-kinds.ts";

@@ -2,9 +2,9 @@ import { type ChatContent, MOST_TEXT, soundContent, text, WITHDRAWN } from "../.
 import { isObject, type Json } from "../../common/json.ts";
 import { own } from "../../common/own.ts";
 import { publish } from "../../common/publish.ts";
-import { AppDB } from "../db.ts";
-import { withinShare } from "../others-texts.ts";
-import { deviceId } from "../role.ts";
+import { deviceId } from "../../common/role.ts";
+import { AppDB } from "../store/db.ts";
+import { withinShare } from "../store/others-texts.ts";
 import { kindOf } from "./chat-kinds.ts";
 import {
   beginningOf,

@@ -1,4 +1,4 @@
-import { AppDB } from "../db.ts";
+import { AppDB } from "../store/db.ts";
 
 /** Own messages, and changes of them, that have not arrived yet. They go out as soon as a server can be reached. */
 export interface Unsent {
@@ -17,7 +17,7 @@ export interface Unsent {
   arrived?: true;
 }
 
-declare module "../stored-keys.ts" {
+declare module "../store/stored-keys.ts" {
   interface UserLists {
     chatUnsent: Unsent;
   }

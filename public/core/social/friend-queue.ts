@@ -1,7 +1,7 @@
 import { messageOf } from "../../common/errors.ts";
 import { idText, newId, takenIn } from "../../common/ids.ts";
 import type { Json } from "../../common/json.ts";
-import { AppDB } from "../db.ts";
+import { AppDB } from "../store/db.ts";
 import { type FriendRequest, isPending, saveSentRequests, sentRequests } from "./friends.ts";
 import { idsOf, type Person, personOf, rememberPerson } from "./people.ts";
 import { displayNameOf, myProfile, viewerId } from "./profile.ts";

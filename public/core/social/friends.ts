@@ -1,6 +1,6 @@
 import { idText } from "../../common/ids.ts";
 import { isObject, type Json } from "../../common/json.ts";
-import { AppDB } from "../db.ts";
+import { AppDB } from "../store/db.ts";
 import { isBlocked } from "./blocked.ts";
 import { myProfile, viewerId } from "./profile.ts";
 

@@ -1,6 +1,6 @@
 import type { LedgerEntry } from "../../common/records.ts";
 import { ownPoints } from "../community/board-viewer.ts";
-import { AppDB } from "../db.ts";
+import { AppDB } from "../store/db.ts";
 
 /** What the profile tells of the user's work, as counts and sums in toman. */
 export interface OwnFigures {

@@ -2,11 +2,11 @@ import { isObject } from "../../common/json.ts";
 import { newestFirst } from "../../common/order.ts";
 import { own } from "../../common/own.ts";
 import type { Profile } from "../../common/records.ts";
+import { deviceId } from "../../common/role.ts";
 import type { PackUser } from "../community/activity-pack.ts";
 import { loadPosts, type PortfolioPost } from "../community/posts.ts";
 import { storeRemarks } from "../community/remarks.ts";
-import { AppDB } from "../db.ts";
-import { deviceId } from "../role.ts";
+import { AppDB } from "../store/db.ts";
 import { findFriend, friendIdentity, loadFriends } from "./friends.ts";
 import { myProfile } from "./profile.ts";
 

@@ -1,7 +1,7 @@
 import { isObject } from "../../common/json.ts";
 import type { Profile } from "../../common/records.ts";
-import { AppDB, type PutOptions } from "../db.ts";
-import { deviceId } from "../role.ts";
+import { deviceId } from "../../common/role.ts";
+import { AppDB, type PutOptions } from "../store/db.ts";
 import { sessionToken } from "./session.ts";
 
 /** The user's own record. Whoever changes it changes fields of the record as it is stored at that moment. */

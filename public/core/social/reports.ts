@@ -1,5 +1,5 @@
 import { newId, takenIn } from "../../common/ids.ts";
-import { AppDB } from "../db.ts";
+import { AppDB } from "../store/db.ts";
 import { displayNameOf, myProfile, viewerId } from "./profile.ts";
 
 /** What the user reports of another, kept for the administrator. */

@@ -1,9 +1,9 @@
 import type { Profile } from "../../common/records.ts";
+import { deviceId } from "../../common/role.ts";
 import { commentsOf, likesOf, loadPosts, type PortfolioPost, reactorsOf } from "../community/posts.ts";
-import { AppDB } from "../db.ts";
+import { claimPhone } from "../exchange/slot/claim.ts";
 import { handOverScores } from "../games/scores.ts";
-import { claimPhone } from "../online/claim.ts";
-import { deviceId } from "../role.ts";
+import { AppDB } from "../store/db.ts";
 import { changeProfile, myProfile } from "./profile.ts";
 import { accountId, type Session } from "./session.ts";
 

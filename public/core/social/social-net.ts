@@ -1,7 +1,7 @@
 import { isObject, type Json } from "../../common/json.ts";
 import { phoneKey } from "../../common/phone-number.ts";
 import { publish } from "../../common/publish.ts";
-import { storedText } from "../whole-store.ts";
+import { storedText } from "../store/whole-store.ts";
 import { PelmaroAPIConfig } from "./api-config.ts";
 import { refusalOf } from "./auth-service.ts";
 import { applyFriends, type FriendLists } from "./friends.ts";

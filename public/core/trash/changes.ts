@@ -2,14 +2,14 @@ import { isRealCustomer } from "../../common/ids.ts";
 import { clone } from "../../common/json.ts";
 import { compare } from "../../common/order.ts";
 import type { Invoice, Job, LedgerEntry, Payment, PaymentAllocation } from "../../common/records.ts";
-import { AppDB } from "../db.ts";
 import { isStanding, together } from "../ledger/entries.ts";
 import { ACCOUNT_KEYS, type AccountKey } from "../ledger/keys.ts";
 import { revivePayment } from "../ledger/payments.ts";
 import { shared, shareOut } from "../ledger/share-out.ts";
 import { UNBOUND } from "../ledger/spread.ts";
 import { ALL_TIP, CUSTOMER_DELETED } from "../ledger/values.ts";
-import { soundRecords } from "../sound-records.ts";
+import { AppDB } from "../store/db.ts";
+import { soundRecords } from "../store/sound-records.ts";
 
 /**
  * What a deletion changes in the accounts beside the deleted record itself: the receipts and shares that it cuts off,

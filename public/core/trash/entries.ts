@@ -8,7 +8,7 @@ import type {
   Payment,
   Worker,
 } from "../../common/records.ts";
-import { AppDB } from "../db.ts";
+import { AppDB } from "../store/db.ts";
 import type { Changes } from "./changes.ts";
 
 export interface TrashPayload {

@@ -1,5 +1,5 @@
 import type { LedgerEntry } from "../../common/records.ts";
-import { AppDB, type PutOptions } from "../db.ts";
+import { AppDB, type PutOptions } from "../store/db.ts";
 
 /** The ledger rows of deleted records: void while the trash holds them, each with the reason that finds it again. */
 

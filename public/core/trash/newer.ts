@@ -1,10 +1,10 @@
 import { idText } from "../../common/ids.ts";
 import type { Json } from "../../common/json.ts";
 import type { Payment } from "../../common/records.ts";
-import { AppDB } from "../db.ts";
 import { withNewer } from "../exchange/trashed.ts";
 import { storeRecords, withRecords } from "../exchange/worker-records.ts";
 import { Accounting } from "../ledger/accounting.ts";
+import { AppDB } from "../store/db.ts";
 import { RECORD_KEYS, type TrashedKey, type TrashPayload } from "./entries.ts";
 
 /**

@@ -1,6 +1,6 @@
 import type { LedgerEntry } from "../../common/records.ts";
-import { AppDB } from "../db.ts";
-import { storedKeys } from "../whole-store.ts";
+import { AppDB } from "../store/db.ts";
+import { storedKeys } from "../store/whole-store.ts";
 import { ALL_WORKER_KEYS, isReadable } from "./entries.ts";
 import { ofWorker, voidRows } from "./ledger-rows.ts";
 

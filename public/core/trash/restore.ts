@@ -2,9 +2,9 @@ import { idText, newId, sameId } from "../../common/ids.ts";
 import type { Json } from "../../common/json.ts";
 import type { Customer, Invoice, Job, LedgerEntry, Payment, Worker } from "../../common/records.ts";
 import { spaceKey } from "../catalogue/spaces.ts";
-import { AppDB } from "../db.ts";
 import { Accounting } from "../ledger/accounting.ts";
-import type { RecordKey, StoredLists } from "../stored-keys.ts";
+import { AppDB } from "../store/db.ts";
+import type { RecordKey, StoredLists } from "../store/stored-keys.ts";
 import { listAsBooked } from "../workers/payments.ts";
 import {
   type Changes,

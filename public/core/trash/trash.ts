@@ -4,9 +4,9 @@ import { own } from "../../common/own.ts";
 import { publish } from "../../common/publish.ts";
 import type { CatalogFolder, Customer, Invoice, Job, Payment, Worker } from "../../common/records.ts";
 import { spaceKey } from "../catalogue/spaces.ts";
-import { AppDB } from "../db.ts";
 import { lastMark } from "../exchange/trashed.ts";
 import { Accounting } from "../ledger/accounting.ts";
+import { AppDB } from "../store/db.ts";
 import { type Changes, changesOf } from "./changes.ts";
 import {
   ALL_WORKER_KEYS,

@@ -1,5 +1,5 @@
 import type { Worker, WorkSettings } from "../../common/records.ts";
-import { AppDB } from "../db.ts";
+import { AppDB } from "../store/db.ts";
 import type { TrashEntry } from "../trash/entries.ts";
 import { accountOf } from "./account.ts";
 import {

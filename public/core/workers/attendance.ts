@@ -1,5 +1,5 @@
 import type { AttendanceRecord } from "../../common/records.ts";
-import { AppDB } from "../db.ts";
+import { AppDB } from "../store/db.ts";
 import { WORKER_KEYS } from "../trash/entries.ts";
 
 /** A worker's worked days. The worker's profile and the work log of a job both write them. */

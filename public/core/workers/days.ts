@@ -1,7 +1,7 @@
 import { todayLocal } from "../../common/jalali.ts";
 import type { AttendanceRecord, Job, Pay, Presence, Worker } from "../../common/records.ts";
-import { AppDB } from "../db.ts";
 import { daysWithFixedPay, fixedPayOf, fixedPayOn, isFixedByDay, withFixedPay } from "../jobs/workers-pay.ts";
+import { AppDB } from "../store/db.ts";
 import { WORKER_KEYS } from "../trash/entries.ts";
 import { DAY_START, hoursBetween, loadWorkerAttendance, tenths } from "./attendance.ts";
 import { jobsOfDay, mirrorOntoJobs } from "./mirror.ts";

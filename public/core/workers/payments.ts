@@ -1,9 +1,9 @@
 import { newId, takenIn } from "../../common/ids.ts";
 import { todayUtc } from "../../common/jalali.ts";
 import type { Worker, WorkerMoney, WorkerPayment } from "../../common/records.ts";
-import { AppDB } from "../db.ts";
 import { Accounting } from "../ledger/accounting.ts";
 import { dayOf } from "../ledger/values.ts";
+import { AppDB } from "../store/db.ts";
 import { WORKER_KEYS } from "../trash/entries.ts";
 
 /** Payments, bonuses and penalties of a worker. Each has a row in the ledger; both are stored or neither. */

@@ -1,6 +1,6 @@
 import type { LedgerEntry, Profile, WorkDay, Worker } from "../../common/records.ts";
-import { AppDB } from "../db.ts";
 import { displayNameOf, phonesOf } from "../social/profile.ts";
+import { AppDB } from "../store/db.ts";
 import { WORKER_KEYS } from "../trash/entries.ts";
 import { ofWorker } from "../trash/ledger-rows.ts";
 import { orderedWorkers, saveWorkers } from "./store.ts";

@@ -1,8 +1,8 @@
 import { dialable } from "../../common/phone-number.ts";
 import type { Worker } from "../../common/records.ts";
-import { AppDB } from "../db.ts";
+import { AppDB } from "../store/db.ts";
+import { storedText } from "../store/whole-store.ts";
 import { ALL_WORKER_KEYS } from "../trash/entries.ts";
-import { storedText } from "../whole-store.ts";
 
 /** The workers of the shop. What each of them worked and was paid lies under keys of its own (`WORKER_KEYS`). */
 

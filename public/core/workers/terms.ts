@@ -1,7 +1,7 @@
 import { compare } from "../../common/order.ts";
 import { own } from "../../common/own.ts";
 import type { AttendanceRecord, Pay, Worker, WorkerMoney, WorkSettings } from "../../common/records.ts";
-import { AppDB } from "../db.ts";
+import { AppDB } from "../store/db.ts";
 import { isBeforeJobPay, isSamePay } from "./pay-history.ts";
 import { settingsOf } from "./work-settings.ts";
 

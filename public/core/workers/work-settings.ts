@@ -1,6 +1,6 @@
 import { readNumber } from "../../common/money.ts";
 import type { Pay, WorkSettings } from "../../common/records.ts";
-import { AppDB } from "../db.ts";
+import { AppDB } from "../store/db.ts";
 
 /**
  * How long a working day is. The settings stay on their phone, while the workers bear them to every other one: where

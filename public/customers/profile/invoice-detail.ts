@@ -5,7 +5,7 @@ import { faDigits, faExact, latinDigits, toman } from "../../common/money.ts";
 import type { Invoice, InvoiceLine, Payment } from "../../common/records.ts";
 import { findInvoice, lineAmount, lineDiscount, linesOf } from "../../core/invoices/invoice.ts";
 import { Accounting } from "../../core/ledger/accounting.ts";
-import { invoicePaidDisc, methodLabel, paymentsOn } from "../../core/receipts.ts";
+import { invoicePaidDisc, methodLabel, paymentsOn } from "../../core/ledger/receipts.ts";
 import { AppTrash } from "../../core/trash/trash.ts";
 import { askJobAmount, jobAmountQuestion, mayTrash, mayUnlink } from "../../sheets/job-amount.ts";
 import { editInvoice, viewInvoice } from "../../shell/links.ts";

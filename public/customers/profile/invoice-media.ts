@@ -1,6 +1,6 @@
 import type { Invoice, MediaItem } from "../../common/records.ts";
-import { AppDB } from "../../core/db.ts";
 import { findInvoice } from "../../core/invoices/invoice.ts";
+import { AppDB } from "../../core/store/db.ts";
 import { attachmentsField } from "../../media/attachments.ts";
 import { chooseFile, PICTURE_FILES } from "../../media/choose-file.ts";
 import { attachPicture } from "../../media/keep-picture.ts";

@@ -3,7 +3,7 @@ import { formatDate } from "../../common/jalali.ts";
 import { formatNumber, toman } from "../../common/money.ts";
 import { isolated } from "../../common/texts.ts";
 import { findInvoice } from "../../core/invoices/invoice.ts";
-import { invoicePaidDisc, methodLabel, PAYMENT_METHODS, paymentsOn } from "../../core/receipts.ts";
+import { invoicePaidDisc, methodLabel, PAYMENT_METHODS, paymentsOn } from "../../core/ledger/receipts.ts";
 import { payInvoice } from "../../sheets/invoice-payment.ts";
 import { dot } from "../../ui/dotted.ts";
 import { customer, refresh } from "./page.ts";

@@ -2,9 +2,9 @@ import { isRealCustomer } from "../../common/ids.ts";
 import type { Customer, Invoice, Job, Payment } from "../../common/records.ts";
 import { getText } from "../../common/texts.ts";
 import { customers, findCustomer } from "../../core/customers/customers.ts";
-import { AppDB } from "../../core/db.ts";
 import { Accounting, type CustomerFinance } from "../../core/ledger/accounting.ts";
 import { isAccountKey } from "../../core/ledger/keys.ts";
+import { AppDB } from "../../core/store/db.ts";
 import { drawSheets } from "../../ui/drawn-sheet.ts";
 
 /** What the parts of the profile share: whom it shows, the account, and the way to draw everything anew. */

@@ -1,6 +1,6 @@
 import { html } from "lit-html";
 import { todayUtc } from "../../common/jalali.ts";
-import { editPayment, findPayment } from "../../core/receipts.ts";
+import { editPayment, findPayment } from "../../core/ledger/receipts.ts";
 import { AppTrash } from "../../core/trash/trash.ts";
 import { openDocumentPayment } from "../../sheets/payment.ts";
 import { closeSheet } from "../../ui/sheets.ts";

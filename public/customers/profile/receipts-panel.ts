@@ -3,7 +3,7 @@ import { formatDate } from "../../common/jalali.ts";
 import { toman } from "../../common/money.ts";
 import { newestFirst } from "../../common/order.ts";
 import type { Payment } from "../../common/records.ts";
-import { methodLabel, removePayment } from "../../core/receipts.ts";
+import { methodLabel, removePayment } from "../../core/ledger/receipts.ts";
 import { dot } from "../../ui/dotted.ts";
 import { written } from "../../ui/written.ts";
 import { customerPayments, refresh } from "./page.ts";

@@ -10,7 +10,7 @@ import type { Invoice, Job, MediaItem, Payment, PaymentAllocation } from "../../
 import { isolated } from "../../common/texts.ts";
 import { findInvoice } from "../../core/invoices/invoice.ts";
 import { findJob } from "../../core/jobs/record.ts";
-import { methodLabel, paidSharesOf } from "../../core/receipts.ts";
+import { methodLabel, paidSharesOf } from "../../core/ledger/receipts.ts";
 import { hydrateMediaThumbs, mediaListHtml, openMediaViewer } from "../../media/media-viewer.ts";
 import { proofPicture } from "../../sheets/proof.ts";
 import { showJobDetail, viewInvoice } from "../../shell/links.ts";

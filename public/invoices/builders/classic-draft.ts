@@ -4,7 +4,6 @@ import { dateText, isoToJalaliParts, todayLocal } from "../../common/jalali.ts";
 import type { Customer, Invoice, InvoiceDraftRow } from "../../common/records.ts";
 import { getText } from "../../common/texts.ts";
 import { findCustomer, getCustomerPhonesArr } from "../../core/customers/customers.ts";
-import { AppDB, type PutOptions } from "../../core/db.ts";
 import {
   type ClassicForm,
   type ClassicLine,
@@ -17,6 +16,7 @@ import { findInvoice, invoiceRecord } from "../../core/invoices/invoice.ts";
 import { nextInvoiceNumber } from "../../core/invoices/numbering.ts";
 import { type InvoiceSettings, loadSettings } from "../../core/invoices/settings.ts";
 import { findJob } from "../../core/jobs/record.ts";
+import { AppDB, type PutOptions } from "../../core/store/db.ts";
 import { dayLeft, emptyForm, HANDED_OVER, isNewer, lineOfRow, rowOfLine, waitingRows } from "./draft.ts";
 import { type EditDrafts, editDrafts } from "./edit-drafts.ts";
 
@@ -34,7 +34,7 @@ export interface OpenSheet {
 /** With the moment when it was written; missing on older ones. */
 type SheetDraft = ClassicForm & { at?: number };
 
-declare module "../../core/stored-keys.ts" {
+declare module "../../core/store/stored-keys.ts" {
   interface BookValues {
     nostalgicInvoiceDraft: SheetDraft;
     nostalgicEditDrafts: EditDrafts;

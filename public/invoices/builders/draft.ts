@@ -5,7 +5,6 @@ import { readMoney, readNumber } from "../../common/money.ts";
 import type { Invoice, InvoiceDraftRow } from "../../common/records.ts";
 import { getText } from "../../common/texts.ts";
 import { findCustomer } from "../../core/customers/customers.ts";
-import { AppDB, type PutOptions } from "../../core/db.ts";
 import { CLASSIC_TITLE, classicRecord, wholeForm } from "../../core/invoices/classic.ts";
 import {
   type FormLine,
@@ -16,6 +15,7 @@ import {
 } from "../../core/invoices/invoice.ts";
 import { type InvoiceSettings, loadSettings } from "../../core/invoices/settings.ts";
 import { findJob } from "../../core/jobs/record.ts";
+import { AppDB, type PutOptions } from "../../core/store/db.ts";
 import { type EditDrafts, editDrafts } from "./edit-drafts.ts";
 
 /**
@@ -37,7 +37,7 @@ interface Draft {
   at?: number;
 }
 
-declare module "../../core/stored-keys.ts" {
+declare module "../../core/store/stored-keys.ts" {
   interface BookValues {
     invoiceDraft: Draft;
     invoiceEditDrafts: EditDrafts;

@@ -1,4 +1,4 @@
-import { AppDB, type PutOptions } from "../../core/db.ts";
+import { AppDB, type PutOptions } from "../../core/store/db.ts";
 
 /** What was typed into stored invoices and not saved yet, by the invoice's id. */
 export type EditDrafts = Record<string, { form: unknown; base: string }>;

@@ -1,5 +1,4 @@
 import { html, render } from "lit-html";
-import { AppDB } from "../../core/db.ts";
 import {
   type BuilderMode,
   builderAddress,
@@ -8,6 +7,7 @@ import {
   preferredBuilder,
 } from "../../core/invoices/builder-choice.ts";
 import { hideChooser, preferBuilder } from "../../core/invoices/settings.ts";
+import { AppDB } from "../../core/store/db.ts";
 import { BackNav } from "../../shell/back-nav.ts";
 import { startScreen } from "../../shell/screen.ts";
 import { byId } from "../../ui/dom.ts";

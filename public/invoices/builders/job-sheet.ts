@@ -3,7 +3,7 @@ import { formatDate } from "../../common/jalali.ts";
 import { toman } from "../../common/money.ts";
 import { compare } from "../../common/order.ts";
 import type { Job } from "../../common/records.ts";
-import { AppDB } from "../../core/db.ts";
+import { AppDB } from "../../core/store/db.ts";
 import { mayUnlink } from "../../sheets/job-amount.ts";
 import { dotted } from "../../ui/dotted.ts";
 import { linkJob } from "./draft.ts";

@@ -2,8 +2,8 @@ import { isRealCustomer } from "../../common/ids.ts";
 import { todayUtc } from "../../common/jalali.ts";
 import { readMoney, toman } from "../../common/money.ts";
 import { findInvoice } from "../../core/invoices/invoice.ts";
+import { invoicePaidDisc, savePayment } from "../../core/ledger/receipts.ts";
 import { shareOf } from "../../core/ledger/share-out.ts";
-import { invoicePaidDisc, savePayment } from "../../core/receipts.ts";
 
 /**
  * The classic sheet marks an invoice as paid, whole or in part. On a customer's account that takes a payment: without

@@ -1,4 +1,4 @@
-import { AppDB } from "../../core/db.ts";
+import { AppDB } from "../../core/store/db.ts";
 
 /** The user's own lists that both builders offer: invoice titles, newest first, and units, in the order added. */
 

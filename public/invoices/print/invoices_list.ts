@@ -3,14 +3,13 @@ import { formatDate } from "../../common/jalali.ts";
 import { toman } from "../../common/money.ts";
 import { PAY_STATES } from "../../common/pay-state.ts";
 import type { Invoice } from "../../common/records.ts";
-import { AppDB } from "../../core/db.ts";
+import { AppDB } from "../../core/store/db.ts";
 import { badge } from "../../ui/badge.ts";
 import { byId } from "../../ui/dom.ts";
 import { dot } from "../../ui/dotted.ts";
 import { keepPlace } from "../../ui/kept-place.ts";
 import { recordList } from "../../ui/record-list.ts";
 import "../../shell/app-mode.ts";
-import { onceAccountsAreRead } from "../../core/accounts-read.ts";
 import { findInvoice } from "../../core/invoices/invoice.ts";
 import {
   DUE_STATES,
@@ -19,7 +18,8 @@ import {
   type Standing,
   standingOf,
 } from "../../core/invoices/standing.ts";
-import { invoicePaidDisc } from "../../core/receipts.ts";
+import { onceAccountsAreRead } from "../../core/ledger/accounts-read.ts";
+import { invoicePaidDisc } from "../../core/ledger/receipts.ts";
 import { BackNav } from "../../shell/back-nav.ts";
 import { editInvoice, openCustomer, viewInvoice } from "../../shell/links.ts";
 import { startScreen } from "../../shell/screen.ts";

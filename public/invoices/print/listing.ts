@@ -5,9 +5,9 @@ import { compare } from "../../common/order.ts";
 import type { Invoice } from "../../common/records.ts";
 import type { Finder } from "../../common/search.ts";
 import { findCustomer } from "../../core/customers/customers.ts";
-import { AppDB } from "../../core/db.ts";
 import { openInvoices } from "../../core/invoices/open.ts";
 import { type InvoiceFilter, type Standing, standingOf } from "../../core/invoices/standing.ts";
+import { AppDB } from "../../core/store/db.ts";
 
 export const SORTS: Record<string, string> = {
   "date-desc": "مرتبسازی: تاریخ (جدیدتر)",

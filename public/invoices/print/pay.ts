@@ -1,7 +1,7 @@
 import { readMoney, toman } from "../../common/money.ts";
 import { isolated } from "../../common/texts.ts";
 import { findInvoice } from "../../core/invoices/invoice.ts";
-import { editPayment, invoicePaidDisc, partsOnInvoice, paymentsOn } from "../../core/receipts.ts";
+import { editPayment, invoicePaidDisc, partsOnInvoice, paymentsOn } from "../../core/ledger/receipts.ts";
 import { payInvoice } from "../../sheets/invoice-payment.ts";
 
 /** Taking money against one invoice, from the invoice itself and from the list of invoices. */

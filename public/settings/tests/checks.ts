@@ -1,7 +1,7 @@
 import { published } from "../../common/publish.ts";
-import { PelmaroRepository, type Row } from "../../core/domain/repository.ts";
-import { SERVICES } from "../../core/domain/services.ts";
 import type { Accounting } from "../../core/ledger/accounting.ts";
+import { PelmaroRepository, type Row } from "../../core/self-test/repository.ts";
+import { SERVICES } from "../../core/self-test/services.ts";
 
 /** What the self-test tries, on records of its own. */
 

@@ -1,8 +1,8 @@
 import "../../core/ledger/accounting.ts";
 import { html, render } from "lit-html";
 import { publishAll } from "../../common/publish.ts";
-import { startErrorLog } from "../../core/domain/error-log.ts";
-import { startSync } from "../../core/domain/sync-queue.ts";
+import { startErrorLog } from "../../core/self-test/error-log.ts";
+import { startSync } from "../../core/self-test/sync-queue.ts";
 import { byId } from "../../ui/dom.ts";
 import { type Line, runChecks } from "./run.ts";
 

@@ -1,4 +1,4 @@
-import { AppDB } from "../../core/db.ts";
+import { AppDB } from "../../core/store/db.ts";
 
 /** A store in memory, as far as the application uses one. */
 function memoryStore(texts: Record<string, string>): Storage {

@@ -1,11 +1,11 @@
 import "../../core/ledger/accounting.ts";
 import { messageOf } from "../../common/errors.ts";
 import { publish, published } from "../../common/publish.ts";
-import { AppDB } from "../../core/db.ts";
-import { startErrorLog } from "../../core/domain/error-log.ts";
-import { PelmaroRepository } from "../../core/domain/repository.ts";
-import { SERVICES } from "../../core/domain/services.ts";
-import { startSync } from "../../core/domain/sync-queue.ts";
+import { startErrorLog } from "../../core/self-test/error-log.ts";
+import { PelmaroRepository } from "../../core/self-test/repository.ts";
+import { SERVICES } from "../../core/self-test/services.ts";
+import { startSync } from "../../core/self-test/sync-queue.ts";
+import { AppDB } from "../../core/store/db.ts";
 import { byId } from "../../ui/dom.ts";
 
 /** The start page for trying the application by hand, with a report of the stored records. */

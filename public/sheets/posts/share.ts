@@ -5,11 +5,11 @@ import { finderOf } from "../../common/search.ts";
 import { findPost } from "../../core/community/own-posts.ts";
 import type { PortfolioPost } from "../../core/community/posts.ts";
 import { getViewer } from "../../core/community/viewer.ts";
-import { AppDB } from "../../core/db.ts";
 import { sendCopy } from "../../core/social/chat-sending.ts";
 import { ChatStore } from "../../core/social/chat-store.ts";
 import { ChatWS } from "../../core/social/chat-ws.ts";
 import { type FriendEntry, friendLabel, loadFriends } from "../../core/social/friends.ts";
+import { AppDB } from "../../core/store/db.ts";
 import { cancelButton, listSheet } from "../../ui/drawn-sheet.ts";
 import { face } from "../../ui/face.ts";
 import { field } from "../../ui/fields.ts";
@@ -29,7 +29,7 @@ export interface PostShare {
   at: string;
 }
 
-declare module "../../core/stored-keys.ts" {
+declare module "../../core/store/stored-keys.ts" {
   interface UserLists {
     postShareQueue: PostShare;
   }

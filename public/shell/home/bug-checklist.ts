@@ -1,8 +1,8 @@
 import { html, render } from "lit-html";
 import { live } from "lit-html/directives/live.js";
 import { formatDate } from "../../common/jalali.ts";
-import { AppDB } from "../../core/db.ts";
-import type { BugNote } from "../../core/reports/bug-notes.ts";
+import type { BugNote } from "../../core/bug-notes/bug-notes.ts";
+import { AppDB } from "../../core/store/db.ts";
 import { byId, isTicked } from "../../ui/dom.ts";
 import { dot } from "../../ui/dotted.ts";
 import { BugReport } from "../bug-report.ts";

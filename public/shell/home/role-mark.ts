@@ -1,5 +1,5 @@
+import { isUser, setRole } from "../../common/role.ts";
 import { getText } from "../../common/texts.ts";
-import { isUser, setRole } from "../../core/role.ts";
 
 /** Gives a new device its role, which a build may have fixed, and marks the page with it. */
 export function markRole(): void {

@@ -2,9 +2,9 @@ import { addDays } from "../../common/jalali.ts";
 import { compare, newestFirst } from "../../common/order.ts";
 import { own } from "../../common/own.ts";
 import type { Customer, Job } from "../../common/records.ts";
-import { AppDB } from "../../core/db.ts";
 import { attempt } from "../../core/invoices/open.ts";
 import { dayOf } from "../../core/ledger/values.ts";
+import { AppDB } from "../../core/store/db.ts";
 
 /** What the home screen says of the business: counts, the coming work, and who owes or is owed the most. */
 

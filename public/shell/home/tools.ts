@@ -1,5 +1,5 @@
 import { publish } from "../../common/publish.ts";
-import { AppDB } from "../../core/db.ts";
+import { AppDB } from "../../core/store/db.ts";
 import { pageAddress } from "../links.ts";
 import { isPage, type PageName } from "../pages.ts";
 
@@ -15,7 +15,7 @@ export interface DashTool {
   face?: string;
 }
 
-declare module "../../core/stored-keys.ts" {
+declare module "../../core/store/stored-keys.ts" {
   interface UserLists {
     dashToolboxCustom: DashTool;
   }

@@ -1,4 +1,4 @@
-import { AppDB } from "../../core/db.ts";
+import { AppDB } from "../../core/store/db.ts";
 import { openPage } from "../links.ts";
 import { PAGES, type PageName } from "../pages.ts";
 import type { TOURS } from "./table.ts";

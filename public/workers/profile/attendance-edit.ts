@@ -1,7 +1,7 @@
 import { html, nothing } from "lit-html";
 import { faDigits, faExact } from "../../common/money.ts";
 import type { AttendanceRecord, Job } from "../../common/records.ts";
-import { AppDB } from "../../core/db.ts";
+import { AppDB } from "../../core/store/db.ts";
 import { tenths } from "../../core/workers/attendance.ts";
 import { jobsPlannedOn, payOfDay, storeDay, totalHours } from "../../core/workers/days.ts";
 import { jobsOfDay } from "../../core/workers/mirror.ts";

@@ -2,7 +2,7 @@ import { html, nothing, render, type TemplateResult } from "lit-html";
 import { todayLocal } from "../../common/jalali.ts";
 import { faDigits, faExact } from "../../common/money.ts";
 import type { AttendanceRecord, Job } from "../../common/records.ts";
-import { AppDB } from "../../core/db.ts";
+import { AppDB } from "../../core/store/db.ts";
 import {
   type DayHours,
   jobsPlannedOn,

@@ -3,7 +3,7 @@ import { guard } from "lit-html/directives/guard.js";
 import { jalaliText, todayLocal } from "../../common/jalali.ts";
 import { faExact } from "../../common/money.ts";
 import type { AttendanceRecord, Job, Pay } from "../../common/records.ts";
-import { AppDB } from "../../core/db.ts";
+import { AppDB } from "../../core/store/db.ts";
 import { DAY_END, DAY_START, hoursBetween } from "../../core/workers/attendance.ts";
 import {
   type DayHours,

@@ -1,7 +1,7 @@
 import { html, type TemplateResult } from "lit-html";
 import { formatIsoFa } from "../../common/jalali.ts";
 import type { AttendanceRecord, Job } from "../../common/records.ts";
-import { AppDB } from "../../core/db.ts";
+import { AppDB } from "../../core/store/db.ts";
 import { jobsOfDay } from "../../core/workers/mirror.ts";
 import { showJobDetail } from "../../shell/links.ts";
 import { dot } from "../../ui/dotted.ts";

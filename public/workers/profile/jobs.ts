@@ -1,6 +1,6 @@
 import { html, render } from "lit-html";
-import { AppDB } from "../../core/db.ts";
 import { attendanceOf } from "../../core/jobs/workdays.ts";
+import { AppDB } from "../../core/store/db.ts";
 import { jobCard } from "./day-jobs.ts";
 import { worker } from "./page.ts";
 

@@ -1,6 +1,6 @@
 import { html, nothing } from "lit-html";
 import type { Profile } from "../../common/records.ts";
-import { AppDB } from "../../core/db.ts";
+import { AppDB } from "../../core/store/db.ts";
 import { isSelfWorker } from "../../core/workers/self.ts";
 import { changeWorker } from "../../core/workers/store.ts";
 import { pickAppPhoto } from "../../media/pelmaro-images.ts";

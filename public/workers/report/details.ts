@@ -2,7 +2,7 @@ import { html, type TemplateResult } from "lit-html";
 import { formatIsoFa } from "../../common/jalali.ts";
 import { faDigits, toman } from "../../common/money.ts";
 import { own } from "../../common/own.ts";
-import { PAYMENT_METHODS } from "../../core/receipts.ts";
+import { PAYMENT_METHODS } from "../../core/ledger/receipts.ts";
 import type { FinancialReport, ReportTransaction } from "../../core/report/report.ts";
 import { dot, dotted } from "../../ui/dotted.ts";
 import { listSheet } from "../../ui/drawn-sheet.ts";

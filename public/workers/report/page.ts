@@ -1,7 +1,7 @@
 import { isoToJalaliParts } from "../../common/jalali.ts";
-import { AppDB } from "../../core/db.ts";
 import { jalaliMonth, type QuickRange, quickRange } from "../../core/report/ranges.ts";
 import { buildReport, customerName, type FinancialReport } from "../../core/report/report.ts";
+import { AppDB } from "../../core/store/db.ts";
 
 /** What the parts of the report share: the range, the customer, and the last report. */
 

@@ -1,7 +1,7 @@
 import { html, render } from "lit-html";
 import { isoToJalaliParts, JALALI_MONTHS } from "../../common/jalali.ts";
-import { AppDB } from "../../core/db.ts";
 import type { QuickRange } from "../../core/report/ranges.ts";
+import { AppDB } from "../../core/store/db.ts";
 import { dateField, selectField } from "../../ui/fields.ts";
 import { applyJalaliMonth, choice, loadReport, setQuickRange } from "./page.ts";
 

@@ -1,4 +1,0 @@
-import { startScreen } from "./screen.ts";
-import { showSupport } from "./support.ts";
-
-startScreen(showSupport);

@@ -1,3 +1,0 @@
-import { enterRole } from "./enter-role.ts";
-
-enterRole("admin");

@@ -1,0 +1,4 @@
+import { startScreen } from "../screen.ts";
+import { showSupport } from "../support.ts";
+
+startScreen(showSupport);

@@ -1,0 +1,3 @@
+import { enterRole } from "../enter-role.ts";
+
+enterRole("admin");
