@@ -1,19 +1,10 @@
 import { setClip } from "../core/catalogue/clipboard.ts";
 import { FAVORITES } from "../core/catalogue/entries.ts";
-import type { Kind } from "../core/catalogue/favorites.ts";
-import { closeContextMenu, openContextMenu } from "./menu.ts";
+import { closeContextMenu, openContextMenu, type Tap } from "./menu.ts";
 import type { Operation } from "./operations.ts";
 import type { WageFileManager } from "./wage-filemanager.ts";
 
 /** What each control of the catalogue does, by the name that it carries. */
-
-/** What the control belongs to, and where it was tapped. */
-export interface Tap {
-  kind: Kind;
-  id: string;
-  x: number;
-  y: number;
-}
 
 /** Moving about and selecting. */
 const STEPS = {
@@ -33,7 +24,7 @@ const STEPS = {
     setClip(null);
     fm.render();
   },
-  ctx: (fm, tap) => openContextMenu(fm, tap, (action) => void handleAction(fm, action, tap)),
+  ctx: (fm, tap) => openContextMenu(entriesFor(fm, tap), tap, (action) => void handleAction(fm, action, tap)),
 } satisfies Record<string, (fm: WageFileManager, tap: Tap) => void>;
 
 type Step = keyof typeof STEPS;
@@ -48,4 +39,22 @@ export async function handleAction(fm: WageFileManager, action: Action, tap: Tap
   closeContextMenu();
   if (isStep(action)) STEPS[action](fm, tap);
   else (await loadOperations()).OPERATIONS[action](fm, tap);
+}
+
+function entriesFor({ canEdit, space }: WageFileManager, { kind }: Tap): [Action, string][] {
+  const item = kind === "item";
+  const entries: [shown: boolean, Action, string][] = [
+    [true, "toggle-select", "علامتگذاری"],
+    [!item, "open-folder", "باز کردن"],
+    [item, "open-item", "مشاهده"],
+    [canEdit, item ? "edit-item" : "edit-folder", "ویرایش"],
+    [item && canEdit, "rename", "تغییر نام"],
+    [canEdit, "copy", "کپی"],
+    [canEdit, "cut", "انتقال"],
+    [canEdit, "delete", "حذف"],
+    [item, "add-invoice", "🧾 افزودن به فاکتور"],
+    [space === "main", "copy-to-mine", "➕ افزودن به فضای من"],
+    [true, "favorite", "علاقهمندی"],
+  ];
+  return entries.filter(([shown]) => shown).map(([, action, label]) => [action, label]);
 }

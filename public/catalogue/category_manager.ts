@@ -7,6 +7,7 @@ import { startScreen } from "../shell/screen.ts";
 import { byId } from "../ui/dom.ts";
 import { keepPlace } from "../ui/kept-place.ts";
 import { loadOperations } from "./actions.ts";
+import { bindView } from "./view.ts";
 import { WageFileManager } from "./wage-filemanager.ts";
 
 startScreen(() => {
@@ -21,7 +22,7 @@ startScreen(() => {
     setSpace(space);
     setText("openFolderSpace", space);
   }
-  const fm = new WageFileManager(byId("fmRoot"));
+  const fm = new WageFileManager((manager) => bindView(byId("fmRoot"), manager));
   const left = keepPlace("folder", () => ({ folderId: fm.folderId, search: fm.search }));
   if (left) {
     setText("openFolder", left.folderId ?? "");

@@ -11,8 +11,8 @@ import { changeSpace, loadSpace } from "../core/catalogue/spaces.ts";
 import { findFolder, findItem, idsFor } from "../core/catalogue/tree.ts";
 import { startBridgeSync } from "../media/bridge-sync.ts";
 import { editItem, type ItemPlace, newItem, openItem, openPage, pushInvoiceDraft } from "../shell/links.ts";
-import type { Tap } from "./actions.ts";
 import { editFolder, promptNewFolder } from "./folder-sheet.ts";
+import type { Tap } from "./menu.ts";
 import type { WageFileManager } from "./wage-filemanager.ts";
 
 /** What the menu and the bars do with folders and items. */

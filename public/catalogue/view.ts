@@ -13,13 +13,9 @@ import { onLongPress } from "../ui/long-press.ts";
 import { portionedList } from "../ui/portions.ts";
 import { written } from "../ui/written.ts";
 import { type Action, handleAction } from "./actions.ts";
-import type { WageFileManager } from "./wage-filemanager.ts";
+import type { View, WageFileManager } from "./wage-filemanager.ts";
 
 /** How the catalogue is drawn. Each control names its action; one listener passes them on. */
-
-export interface View {
-  draw(): void;
-}
 
 const HOLD_MS = 480;
 const SORT_LABELS: Record<string, string> = {

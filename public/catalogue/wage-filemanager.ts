@@ -16,11 +16,14 @@ import {
 } from "../core/catalogue/spaces.ts";
 import { findFolder } from "../core/catalogue/tree.ts";
 import { keepOpenFolder } from "../shell/links.ts";
-import { bindView, type View } from "./view.ts";
 
 /** The price catalogue as folders of items, in two spaces: what is open, how it is shown, and what is selected. */
 
 export const VIEW_MODES = ["list", "grid", "dense"] as const;
+
+export interface View {
+  draw(): void;
+}
 
 export class WageFileManager {
   space: Space = getSpace();
@@ -35,8 +38,8 @@ export class WageFileManager {
   cats: CatalogFolder[] = [];
   readonly #view: View;
 
-  constructor(root: HTMLElement) {
-    this.#view = bindView(root, this);
+  constructor(viewOf: (fm: WageFileManager) => View) {
+    this.#view = viewOf(this);
   }
 
   get canEdit(): boolean {

@@ -7,7 +7,7 @@ import { callCustomer, editCustomer, renderHeader } from "./profile/header.ts";
 import { loadSheets, openJobForm, openPaymentForm, startInvoice } from "./profile/on-demand.ts";
 import { onRefresh, refresh, refreshAnew, showHandedCustomer } from "./profile/page.ts";
 import { renderSummary } from "./profile/summary.ts";
-import { bindTabs, renderTab } from "./profile/tabs.ts";
+import { bindTabs, renderTab, switchTab } from "./profile/tabs.ts";
 
 /** The customer's profile: who he is, his account, and everything done for him. */
 
@@ -21,7 +21,7 @@ function start(): void {
     editCustomerBtn: editCustomer,
     callCustomerBtn: callCustomer,
     newJobBtn: openJobForm,
-    newInvoiceBtn: startInvoice,
+    newInvoiceBtn: () => startInvoice((id) => switchTab("invoices", id)),
     newPaymentBtn: openPaymentForm,
   };
   for (const [id, action] of Object.entries(buttons)) {

@@ -13,7 +13,7 @@ import { PelmaroOnline } from "../core/online/online.ts";
 import { hasSignInEnded } from "../core/social/profile.ts";
 import { openPage } from "./links.ts";
 import { type Note, showNote } from "./note.ts";
-import { ENDED, ENDED_TOLD } from "./on-demand.ts";
+import { ENDED, ENDED_TOLD } from "./told.ts";
 
 /** What the home screen says of the account, one thing at a time and each once. */
 

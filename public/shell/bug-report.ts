@@ -1,38 +1,9 @@
 import { publish } from "../common/publish.ts";
-import {
-  addNote,
-  type BugNote,
-  loadNotes,
-  mergeNotes,
-  removeNote,
-  saveNotes,
-  setNoteDone,
-} from "../core/bug-notes/bug-notes.ts";
+import { loadNotes, mergeNotes, removeNote, saveNotes, setNoteDone } from "../core/bug-notes/bug-notes.ts";
+import { addBugNote, pageLabel } from "./bug-page.ts";
 import { loadLater } from "./on-demand.ts";
-import { currentPage } from "./pages.ts";
 
 /** Lets anybody note on the spot what does not work, and shows such a note whole. */
-
-const LABELS: Record<string, string> = {
-  app: "میز کار",
-  category_manager: "لیست دستمزدها",
-  folder_view: "داخل پوشه",
-  new_item: "افزودن آیتم",
-  edit_item: "ویرایش آیتم",
-  item_view: "مشاهده آیتم",
-  jobs: "کارها",
-  customers: "مشتریها",
-  customer_view: "پروفایل مشتری",
-  invoices_list: "فاکتورها",
-  invoice_select: "ساخت فاکتور",
-  settings: "تنظیمات",
-};
-
-const pageFile = () => `${currentPage()}.html`;
-export const pageLabel = (): string => LABELS[currentPage()] ?? pageFile();
-
-export const addBugNote = (text: string, page = pageLabel()): BugNote | null =>
-  addNote(text, page, pageFile());
 
 /** A page that is hardly longer than the screen shows its controls whole. */
 const SHORT_SCROLL = 200;

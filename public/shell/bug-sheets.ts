@@ -3,7 +3,7 @@ import { type BugNote, loadNotes, removeNote, setNoteDone } from "../core/bug-no
 import { dot } from "../ui/dotted.ts";
 import { closeButton, formSheet, listSheet, saveButton } from "../ui/drawn-sheet.ts";
 import { field } from "../ui/fields.ts";
-import { addBugNote, pageLabel } from "./bug-report.ts";
+import { addBugNote, pageLabel } from "./bug-page.ts";
 
 /** The form of a bug note, and the sheet that shows one whole. */
 

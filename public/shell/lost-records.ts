@@ -3,7 +3,7 @@ import { getText, setText } from "../common/texts.ts";
 import { AppDB } from "../core/store/db.ts";
 import { openPage } from "./links.ts";
 import { showNote } from "./note.ts";
-import { DAMAGE_TOLD } from "./on-demand.ts";
+import { DAMAGE_TOLD } from "./told.ts";
 
 /** Says which records could not be read, once, and leads to the backup that brings them back. */
 

@@ -11,6 +11,7 @@ import { hasSignInEnded } from "../core/social/profile.ts";
 import { SESSION_ENDED } from "../core/social/session.ts";
 import { AppDB } from "../core/store/db.ts";
 import type { AppBackup } from "../media/backup.ts";
+import { DAMAGE_TOLD, ENDED_TOLD } from "./told.ts";
 
 export const loadLater = () => import("./later.ts");
 
@@ -26,13 +27,6 @@ export function publishBackup(): void {
     buildPayload: async () => (await loadLater()).AppBackup.buildPayload(),
   });
 }
-
-/** The unreadable keys of which the user has heard. */
-export const DAMAGE_TOLD = "pelmaro_damage_told";
-/** Set while the user has not closed the home screen's note that his sign-in has ended. */
-export const ENDED_TOLD = "pelmaro_sign_in_end_told";
-export const ENDED =
-  "ورود به حساب تمام شده و پشتیبانگیری آنلاین ایستاده است. دوباره وارد شو؛ اطلاعات این گوشی سر جایش میماند.";
 
 /** The home screen tells once of what the account lacks; also when that happens while it is open. */
 export function startAccountNotes(): void {

@@ -12,9 +12,9 @@ import { pageAddress } from "./links.ts";
 import { logout } from "./logout.ts";
 import { MenuIcons } from "./menu-icons.ts";
 import { MENU, type MenuEntry, type MenuLink } from "./menu-table.ts";
-import { ENDED } from "./on-demand.ts";
 import { currentPage } from "./pages.ts";
 import { AppTheme } from "./theme.ts";
+import { ENDED } from "./told.ts";
 
 const TAGLINE_LENGTH = 60;
 

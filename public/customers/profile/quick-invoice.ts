@@ -10,7 +10,6 @@ import { newInvoice } from "../../shell/links.ts";
 import { cancelButton, formSheet, saveButton } from "../../ui/drawn-sheet.ts";
 import { field, moneyField } from "../../ui/fields.ts";
 import { customer, refresh } from "./page.ts";
-import { switchTab } from "./tabs.ts";
 
 /** The short way to an invoice: a title, the final amount, and attachments. */
 
@@ -24,7 +23,13 @@ const WAYS = {
   "📎 فایل": () => takeFile({ accept: ANY_FILE }),
 };
 
-const empty = () => ({ title: "", amount: 0, media: [] as MediaItem[], pending: 0 });
+const empty = () => ({
+  title: "",
+  amount: 0,
+  media: [] as MediaItem[],
+  pending: 0,
+  shown: (_id: string) => {},
+});
 let draft = empty();
 
 const sheet = formSheet("quickInvOverlay", () => ({
@@ -44,19 +49,20 @@ const sheet = formSheet("quickInvOverlay", () => ({
     ${cancelButton()}`,
 }));
 
-export function startInvoice(): void {
-  draft = empty();
+/** `shown` is told of the invoice that was saved. */
+export function startInvoice(shown: (id: string) => void): void {
+  draft = { ...empty(), shown };
   sheet.open();
 }
 
 function save() {
-  const { title, amount, media } = draft;
+  const { title, amount, media, shown } = draft;
   if (amount <= 0) return alert("مبلغ فاکتور را وارد کنید");
   const saved = saveQuickInvoice(customer(), { title: title.trim(), amount, media });
   if (!saved) return alert(STORE_FULL);
   sheet.close();
   refresh();
-  switchTab("invoices", saved.id);
+  shown(saved.id);
   alert(`فاکتور با مبلغ ${toman(amount)} ثبت شد.`);
 }
 
