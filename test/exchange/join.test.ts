@@ -1,7 +1,7 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import type { Json } from "../../public/common/json.ts";
-import { exchanged, marksOf, marksText, readMarks } from "../../public/core/exchange/marks.ts";
+import { exchangedIn, marksOf, marksText, readMarks } from "../../public/core/exchange/marks.ts";
 import { reconcile, type Sides } from "../../public/core/exchange/reconcile.ts";
 import { type Form, fromRows, rowsOf } from "../../public/core/exchange/rows.ts";
 
@@ -14,7 +14,7 @@ const list = (text: string | null) =>
 
 const marks = (key: string, value: unknown, form: Form) => {
   const rows = rowsOf(value, form);
-  return rows && exchanged(readMarks(marksText(marksOf(key, rows))));
+  return rows && exchangedIn(readMarks(marksText(marksOf(key, rows))));
 };
 
 /** What a phone holds after a pull; the values are as stored. */

@@ -59,7 +59,7 @@ export const marksOf = (key: string, rows: Rows, known?: Exchanged): Marks =>
 export const contentsOf = (rows: Rows): Marks =>
   new Map([...rows].map(([id, row]) => [rowMark(id), contentMark(row)]));
 
-export const exchanged = (marks: Marks): Exchanged => ({
+export const exchangedIn = (marks: Marks): Exchanged => ({
   get: (id) => marks.get(rowMark(id)),
   size: marks.size,
 });

@@ -1,7 +1,9 @@
+import type { Json } from "../../common/json.ts";
 import { withBodies, withStandIns } from "../store/given-up.ts";
 import { isEmpty, joinRecords } from "./join.ts";
 import { type Exchanged, isMarked, isUntouched } from "./marks.ts";
 import type { Rows } from "./rows.ts";
+import { withDaysOnce } from "./worker-records.ts";
 
 /** How the phone's records and those of the other side become one, row by row. */
 
@@ -61,8 +63,10 @@ function joined(
 
   for (const [id, row] of mine) {
     const other = theirs.get(id);
-    if (theirs.has(id)) rows.set(id, chosen(id, row, other));
-    else if (!isKnown(id) || isOlder || !isUntouched(key, row, last?.get(id))) rows.set(id, row);
+    if (theirs.has(id)) {
+      const both = chosen(id, row, other);
+      rows.set(id, key === "workers" ? withDaysOnce(both as Json, row, other) : both);
+    } else if (!isKnown(id) || isOlder || !isUntouched(key, row, last?.get(id))) rows.set(id, row);
     else if (keeps?.(id)) {
       rows.set(id, row);
       kept.add(id);

@@ -4,7 +4,7 @@ import { AppDB } from "../store/db.ts";
 import { withBodies, withStandIns } from "../store/given-up.ts";
 import type { TrashedKey } from "../trash/entries.ts";
 import { joinRecords } from "./join.ts";
-import { exchanged, readMarks, withEarlier } from "./marks.ts";
+import { exchangedIn, readMarks, withEarlier } from "./marks.ts";
 import { exchangeOf } from "./slot/exchanged.ts";
 import { EXCHANGED, lastOf } from "./workshop/team-state.ts";
 
@@ -13,7 +13,7 @@ import { EXCHANGED, lastOf } from "./workshop/team-state.ts";
 /** What the other phones may have of the record; undefined where nothing is known of that. */
 export const lastMark = (key: TrashedKey, id: string): string | undefined =>
   lastOf(AppDB.get(EXCHANGED)?.marks?.[key])?.get(id) ??
-  exchanged(readMarks(exchangeOf(accountId())?.keys[key]?.rows ?? "")).get(id);
+  exchangedIn(readMarks(exchangeOf(accountId())?.keys[key]?.rows ?? "")).get(id);
 
 /** The record as it was given back, with what had been changed here before it was deleted; `mark` is of that time. */
 export const withNewer = (key: TrashedKey, back: Json, deleted: Json, mark?: string): Json => {

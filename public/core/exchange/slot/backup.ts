@@ -3,27 +3,26 @@ import { messageOf } from "../../../common/errors.ts";
 import { idText } from "../../../common/ids.ts";
 import type { Json } from "../../../common/json.ts";
 import { isAdmin } from "../../../common/role.ts";
-import { COLLECTIONS, TEAM_EXCHANGED, WORKER_RECORDS } from "../../../common/team-collections.ts";
+import { COLLECTIONS, TEAM_EXCHANGED } from "../../../common/team-collections.ts";
 import { setText } from "../../../common/texts.ts";
 import { ACCOUNT_KEYS, LEDGER_VERSION } from "../../ledger/keys.ts";
 import { ledgerVersion, migrateIfNeeded } from "../../ledger/migration.ts";
 import { accountId, getSession } from "../../social/session.ts";
 import { AppDB } from "../../store/db.ts";
 import { gatherOldPayments } from "../../workers/payments.ts";
-import { timesLost } from "../lost.ts";
-import { exchanged as exchangedIn, isNeverDeleted, marksOf, marksText, readMarks } from "../marks.ts";
-import { fromRows, type Rows } from "../rows.ts";
+import { hasLost } from "../lost.ts";
+import { exchangedIn, isNeverDeleted, marksOf, marksText, readMarks } from "../marks.ts";
+import type { Rows } from "../rows.ts";
 import { isUnsettled, settleExchange } from "../settle.ts";
-import { apartFrom } from "../worker-records.ts";
 import { GUEST, isPutAside } from "../workshop/guest.ts";
 import { EXCHANGED, ownPrint, printOf, sharedState, TIMES } from "../workshop/team-state.ts";
 import { claimPhone } from "./claim.ts";
 import {
   changedRows,
+  collectionsOf,
   type Exchange,
   exchangedKeys,
   exchangeOf,
-  formOf,
   type Key,
   present,
   saveExchange,
@@ -80,15 +79,15 @@ export async function pullBackup(server: BackupServer, { replacesList = false } 
 
 /** Whether the phone still has all that the last exchange brought. */
 const isWhole = (exchange: Exchange): boolean =>
-  !hasLost(exchange) &&
+  !hasLostAny(exchange) &&
   !missedKeys(exchange).length &&
   (exchange.team !== undefined || isPutAside(TEAM_EXCHANGED));
 
 /** Records have gone since without anybody deleting them. */
-const hasLost = ({ keys }: Exchange): boolean =>
+const hasLostAny = ({ keys }: Exchange): boolean =>
   exchangedKeys().some((key) => {
-    const { rows = "", lost = 0 } = keys[key] ?? {};
-    return timesLost(key) > lost || (rows !== "" && present(key).text === null);
+    const { rows = "", lost } = keys[key] ?? {};
+    return hasLost(key, lost, rows !== "");
   });
 
 /** Records of a restored file are to meet the slot's first. */
@@ -121,7 +120,7 @@ export async function pushBackup(server: BackupServer): Promise<Json | null> {
   for (let round = 0; round < MOST_ROUNDS; round++) {
     const user = signedInUser();
     const known = exchangeOf(user);
-    if (!known?.keys.categories || hasLost(known) || waitsForSlot(known)) await pullBackup(server);
+    if (!known?.keys.categories || hasLostAny(known) || waitsForSlot(known)) await pullBackup(server);
     const exchange = exchangeOf(user);
     // without room for the marks nothing can be told to be unsent
     if (!exchange) {
@@ -159,16 +158,6 @@ function unsentTeam({ team, keys }: Exchange): object | null {
   return sharedState() ?? {};
 }
 
-function collectionsOf(changes: Map<Key, Change>): Json {
-  const collections: Json = Object.fromEntries([...changes].map(([key, { value }]) => [key, value]));
-  if (collections.workers) {
-    const workers = (collections.workers as Json[]).map(apartFrom);
-    collections.workers = workers.map(({ worker }) => worker);
-    collections[WORKER_RECORDS] = workers.map(({ lists }) => lists);
-  }
-  return collections;
-}
-
 /** Whether the phone holds anything that the signed-in user's slot does not. */
 export function hasUnsent(): boolean {
   const exchange = exchangeOf(signedInUser());
@@ -197,7 +186,6 @@ const isChanged = ({ keys }: Exchange, key: Key): boolean => {
 };
 
 interface Change {
-  value: unknown;
   rows: Rows;
   print: string;
 }
@@ -214,7 +202,7 @@ function unsent({ keys }: Exchange): Map<Key, Change> {
     if (!print || !known || known.missed || print === known.same) continue;
     if (key === "categories" && print === offered) continue;
     const rows = changedRows(key, known);
-    if (rows) changes.set(key, { value: fromRows(rows, formOf(key)), rows, print });
+    if (rows) changes.set(key, { rows, print });
   }
   return changes;
 }

@@ -3,22 +3,15 @@ import { fingerprint } from "../../../common/fingerprint.ts";
 import { idText } from "../../../common/ids.ts";
 import { isObject, type Json } from "../../../common/json.ts";
 import { own } from "../../../common/own.ts";
-import type { Collection } from "../../../common/team-collections.ts";
+import { type Collection, WORKER_RECORDS } from "../../../common/team-collections.ts";
 import { accountId } from "../../social/session.ts";
 import { AppDB } from "../../store/db.ts";
 import type { StoredValues } from "../../store/stored-keys.ts";
 import { storedKeys, storedText } from "../../store/whole-store.ts";
 import { ALL_WORKER_KEYS } from "../../trash/entries.ts";
-import {
-  contentMark,
-  exchanged as exchangedIn,
-  hasChanged,
-  type Marks,
-  readMarks,
-  rowMark,
-} from "../marks.ts";
-import { type Form, type Rows, rowsOf } from "../rows.ts";
-import { withRecords } from "../worker-records.ts";
+import { contentMark, exchangedIn, hasChanged, type Marks, readMarks, rowMark } from "../marks.ts";
+import { type Form, fromRows, type Rows, rowsOf } from "../rows.ts";
+import { apartFrom, withRecords } from "../worker-records.ts";
 import { GUEST, isPutAside } from "../workshop/guest.ts";
 import type { TeamState } from "../workshop/team-state.ts";
 
@@ -162,6 +155,18 @@ export function withoutEmpty(workers: Rows): Rows {
     if (isObject(records) && !Object.keys(records).length) workers.set(id, worker);
   }
   return workers;
+}
+
+/** Rows as the slot keeps them: what the workers worked and were paid in a list of its own. */
+export function collectionsOf(held: ReadonlyMap<Key, { rows: Rows }>): Json {
+  const collections: Json = {};
+  for (const [key, { rows }] of held) collections[key] = fromRows(rows, formOf(key));
+  if (collections.workers) {
+    const workers = (collections.workers as unknown[]).filter(isObject).map(apartFrom);
+    collections.workers = workers.map(({ worker }) => worker);
+    collections[WORKER_RECORDS] = workers.map(({ lists }) => lists);
+  }
+  return collections;
 }
 
 /** Whether a row of the phone takes no part: by its mark in `apart`, or as a post that the feed brings to every phone. */

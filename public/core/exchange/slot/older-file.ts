@@ -1,15 +1,22 @@
 import { BACKUP_KEYS } from "../../../common/backup-keys.ts";
 import { idText } from "../../../common/ids.ts";
 import { isObject, type Json } from "../../../common/json.ts";
-import { COLLECTIONS, TEAM_EXCHANGED, WORKER_RECORDS } from "../../../common/team-collections.ts";
+import { COLLECTIONS, TEAM_EXCHANGED } from "../../../common/team-collections.ts";
 import { accountId } from "../../social/session.ts";
 import { AppDB } from "../../store/db.ts";
-import { type Exchanged, exchanged, type Marks, marksOf, marksText, readMarks, rowMark } from "../marks.ts";
-import { fromRows, type Rows } from "../rows.ts";
-import { apartFrom } from "../worker-records.ts";
+import { type Exchanged, exchangedIn, type Marks, marksOf, marksText, readMarks, rowMark } from "../marks.ts";
+import type { Rows } from "../rows.ts";
 import { guest } from "../workshop/guest.ts";
 import { sharedState } from "../workshop/team-state.ts";
-import { type Exchange, exchangedKeys, exchangeOf, formOf, type Key, presentRows } from "./exchanged.ts";
+import {
+  collectionsOf,
+  type Exchange,
+  exchangedKeys,
+  exchangeOf,
+  formOf,
+  type Key,
+  presentRows,
+} from "./exchanged.ts";
 
 /**
  * A restored backup file is an older state of the user's records: it brings what his slot lacks, and where both hold a
@@ -60,7 +67,7 @@ export function lastOfFile(
     const mark = file.get(name);
     if (mark && (slot.has(id) || known.has(name) || wasThere(id))) marks.set(name, mark);
   }
-  return marks.size ? exchanged(marks) : null;
+  return marks.size ? exchangedIn(marks) : null;
 }
 
 /**
@@ -101,22 +108,11 @@ export function filledPhone(file: ReadonlyMap<string, string>): FilledPhone | nu
 }
 
 function answerOf({ at }: Exchange): Json {
-  const values = new Map<string, unknown>([[TEAM_EXCHANGED, sharedState() ?? {}]]);
-  for (const key of exchangedKeys()) {
+  const held = exchangedKeys().flatMap((key) => {
     const rows = presentRows(key) ?? (formOf(key) === "list" ? new Map() : null);
-    if (!rows) continue;
-    if (key === "workers") {
-      const workers = [...rows.values()].filter(isObject).map(apartFrom);
-      values.set(
-        key,
-        workers.map(({ worker }) => worker),
-      );
-      values.set(
-        WORKER_RECORDS,
-        workers.map(({ lists }) => lists),
-      );
-    } else values.set(key, fromRows(rows, formOf(key)));
-  }
+    return rows ? [[key, { rows }] as const] : [];
+  });
+  const collections = { [TEAM_EXCHANGED]: sharedState() ?? {}, ...collectionsOf(new Map(held)) };
   const categories = [...(presentRows("categories")?.values() ?? [])];
-  return { at, collections: Object.fromEntries(values), officialCategories: categories };
+  return { at, collections, officialCategories: categories };
 }

@@ -15,7 +15,7 @@ import { timesLost } from "../lost.ts";
 import {
   contentMark,
   contentsOf,
-  exchanged as exchangedIn,
+  exchangedIn,
   hasChanged,
   isNeverDeleted,
   marksOf,
@@ -27,7 +27,7 @@ import { partsOf } from "../parts.ts";
 import { reconcile } from "../reconcile.ts";
 import { fromRows, type Rows, rowsOf, sameRows } from "../rows.ts";
 import { noteUnsettled } from "../settle.ts";
-import { removeRecordsOfGone, storeRecords, withDaysOnce, withListsOf } from "../worker-records.ts";
+import { removeRecordsOfGone, storeRecords, withListsOf } from "../worker-records.ts";
 import { isPutAside } from "../workshop/guest.ts";
 import { ownPrint, printOf, takeSharedState } from "../workshop/team-state.ts";
 import {
@@ -251,9 +251,6 @@ function join(
     keeps: isNeverDeleted(key) ? () => true : undefined,
   });
   const joined = key === "portfolio" ? eachPostOnce(rows) : rows;
-  if (lists) {
-    for (const [id, row] of joined) joined.set(id, withDaysOnce(row as Json, device?.get(id), slot.get(id)));
-  }
 
   const apart = new Map<string, string>();
   const shared: Rows = new Map();

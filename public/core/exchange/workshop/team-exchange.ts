@@ -13,21 +13,14 @@ import { gatherOldPayments } from "../../workers/payments.ts";
 import { SELF_WORKER_ID } from "../../workers/self.ts";
 import { hasRecords } from "../../workers/store.ts";
 import { type Conflicts, conflictsIn, type JoinedKey } from "../conflicts.ts";
-import { timesLost } from "../lost.ts";
+import { hasLost, timesLost } from "../lost.ts";
 import { isMarked, markOf } from "../marks.ts";
 import { reconcile } from "../reconcile.ts";
 import { holds, type Rows } from "../rows.ts";
 import { noteUnsettled, settleExchange } from "../settle.ts";
 import { claimPhone } from "../slot/claim.ts";
 import { othersRows } from "../slot/exchanged.ts";
-import {
-  apartFrom,
-  OTHERS,
-  removeRecordsOfGone,
-  storeRecords,
-  withDaysOnce,
-  withListsOf,
-} from "../worker-records.ts";
+import { apartFrom, OTHERS, removeRecordsOfGone, storeRecords, withListsOf } from "../worker-records.ts";
 import { isOfPriceList } from "./guest.ts";
 import { fromMember, fromTeam, presentRows, records } from "./team-records.ts";
 import {
@@ -36,6 +29,7 @@ import {
   exchangedWith,
   lastOf,
   lastPull,
+  lostNow,
   noteTime,
   type RecordMarks,
   type TeamState,
@@ -151,10 +145,7 @@ const isSendable = (id: string, row: unknown): boolean => isObject(row) && idTex
 
 /** Whether the phone still has all that it exchanged. */
 const isWhole = ({ marks, lost = {} }: TeamState): boolean =>
-  COLLECTIONS.every((key) => {
-    const isThere = storedText(key) !== null || !Object.keys(marks[key] ?? {}).length;
-    return isThere && timesLost(key) <= (lost[key] ?? 0);
-  });
+  !COLLECTIONS.some((key) => hasLost(key, lost[key], Object.keys(marks[key] ?? {}).length > 0));
 
 function collectionsIn({ collections }: PullAnswer): Map<Collection, Rows> {
   const given = isObject(collections) ? collections : {};
@@ -228,9 +219,6 @@ function accountConflicts(joins: readonly Join[], { marks }: TeamState): Conflic
   );
 }
 
-const lostNow = (): TeamState["lost"] =>
-  Object.fromEntries(COLLECTIONS.map((key) => [key, timesLost(key)]).filter(([, times]) => times));
-
 const unchanged = (key: Collection, marks: RecordMarks | undefined): JoinedKey => {
   const { rows } = presentRows(key);
   return { key, device: rows, other: rows, last: lastOf(marks) };
@@ -247,9 +235,6 @@ function join(key: Collection, other: Rows, { marks, lost = {} }: TeamState, hol
     othersFirst: true,
     keeps: key === "workers" && !holdsRecords ? hasRecords : undefined,
   });
-  if (key === "workers") {
-    for (const [id, row] of joined) joined.set(id, withDaysOnce(row as Json, rows.get(id), other.get(id)));
-  }
   const known = new Map([...other, ...[...kept].map((id) => [id, joined.get(id)] as const)]);
   const list = [...joined].map(([id, row]) => {
     const same = holds(rows, id, row) && own.get(rows.get(id));

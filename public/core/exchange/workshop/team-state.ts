@@ -52,6 +52,9 @@ export const ALL_EMPTY = Object.fromEntries(COLLECTIONS.map((name) => [name, {}]
 export const lastOf = (marks: RecordMarks | undefined): Exchanged | null =>
   marks ? { get: (id) => own(marks, id), size: Object.keys(marks).length } : null;
 
+export const lostNow = (): TeamState["lost"] =>
+  Object.fromEntries(COLLECTIONS.map((key) => [key, timesLost(key)]).filter(([, times]) => times));
+
 export const lastPull = (teamId: string): string => AppDB.get(TIMES, {})[teamId]?.lastPull ?? "";
 
 export function noteTime(teamId: string, lastPull: string): boolean {
@@ -117,6 +120,5 @@ export function takeSharedState(given: unknown, isUnchanged: boolean): boolean {
   const { teamId, marks, withRecords, at } = given as SharedState;
   if (!isObject(marks) || (own && !isUnchanged && own.at > String(at))) return true;
   // how often this phone has lost records is its own affair
-  const lost = Object.fromEntries(COLLECTIONS.map((key) => [key, timesLost(key)]));
-  return AppDB.put(EXCHANGED, { teamId, marks, withRecords, lost }, { refused: "" });
+  return AppDB.put(EXCHANGED, { teamId, marks, withRecords, lost: lostNow() }, { refused: "" });
 }
