@@ -4,6 +4,7 @@ import { closeSheet, openSheet } from "../ui/sheets.ts";
 import { PICTURE_FILES } from "./choose-file.ts";
 import { editRoundPhoto } from "./framing.ts";
 import type { RoundPhotoChoice } from "./round-photo.ts";
+import { coverScale } from "./transform/placement.ts";
 
 /** The photo of a person in a form: picked, framed under a round guide, shown large, taken away. */
 export interface PersonPhotoLook {
@@ -17,6 +18,17 @@ export interface PersonPhotoLook {
   full: { id: string; alt: string };
   ids?: Partial<Record<"avatar" | "preview" | "placeholder" | "input" | "pick" | "remove", string>>;
 }
+
+/** The editor of a photo that fills the circle as it is opened. */
+export const FILLS_CIRCLE: Omit<RoundPhotoChoice, "done" | "id" | "title" | "nameless"> = {
+  note: "یک انگشت: جابهجایی · دو انگشت: زوم و چرخش",
+  hint: "عکس داخل دایره ذخیره میشود و نسبت تصویر حفظ خواهد شد.",
+  round: true,
+  scales(photo, stage) {
+    const cover = coverScale(photo, stage);
+    return { start: cover, min: 0.55 * cover };
+  },
+};
 
 const READABLE = `${PICTURE_FILES},.tif,.tiff`;
 

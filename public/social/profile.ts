@@ -17,8 +17,7 @@ import {
 import { SESSION_ENDED } from "../core/social/session.ts";
 import { PelmaroSocial, startSocial } from "../core/social/social-net.ts";
 import { syncSelfWorkerFromProfile } from "../core/workers/self.ts";
-import { type PersonPhotoLook, personPhotoField } from "../media/person-photo.ts";
-import { coverScale } from "../media/transform/placement.ts";
+import { FILLS_CIRCLE, type PersonPhotoLook, personPhotoField } from "../media/person-photo.ts";
 import { pageAddress, replacePage } from "../shell/links.ts";
 import { startScreen } from "../shell/screen.ts";
 import { ENDED } from "../shell/told.ts";
@@ -38,14 +37,8 @@ const PHOTO: PersonPhotoLook = {
   editor: {
     id: "profilePhotoEditor",
     title: "ویرایش عکس پروفایل",
-    note: "یک انگشت: جابهجایی · دو انگشت: زوم و چرخش",
-    hint: "عکس داخل دایره ذخیره میشود و نسبت تصویر حفظ خواهد شد.",
     nameless: "profile.jpg",
-    round: true,
-    scales(photo, stage) {
-      const cover = coverScale(photo, stage);
-      return { start: cover, min: 0.55 * cover };
-    },
+    ...FILLS_CIRCLE,
   },
 };
 

@@ -17,8 +17,7 @@ import { PAY_TYPES } from "../core/workers/pay-types.ts";
 import { isSelfWorker } from "../core/workers/self.ts";
 import { dialled, orderedWorkers, saveWorkers } from "../core/workers/store.ts";
 import { workSettings } from "../core/workers/work-settings.ts";
-import { type PersonPhotoLook, personPhotoField } from "../media/person-photo.ts";
-import { coverScale } from "../media/transform/placement.ts";
+import { FILLS_CIRCLE, type PersonPhotoLook, personPhotoField } from "../media/person-photo.ts";
 import { sinceWhenSheet } from "../sheets/since-when.ts";
 import { pageAddress } from "../shell/links.ts";
 import { addedMark, cancelButton, formSheet } from "../ui/drawn-sheet.ts";
@@ -58,14 +57,8 @@ const photoLook = (): PersonPhotoLook => ({
   editor: {
     id: "workerPhotoEditor",
     title: "ویرایش عکس نیرو",
-    note: "یک انگشت: جابهجایی · دو انگشت: زوم و چرخش",
-    hint: "عکس داخل دایره ذخیره میشود و نسبت تصویر حفظ خواهد شد.",
     nameless: "worker.jpg",
-    round: true,
-    scales(photo, stage) {
-      const cover = coverScale(photo, stage);
-      return { start: cover, min: 0.55 * cover };
-    },
+    ...FILLS_CIRCLE,
   },
 });
 

@@ -14,8 +14,8 @@ import { AppTrash } from "../../public/core/trash/trash.ts";
 import { accountOf } from "../../public/core/workers/account.ts";
 import { editPayment, payWorker, removeMoney } from "../../public/core/workers/payments.ts";
 import { buildPayload, checkBackup, restoreBackup } from "../../public/media/full-backup.ts";
-import { type MediaRecord, PelmaroMedia } from "../../public/media/media-store.ts";
 import { bringOwnBack, keepOwn } from "../../public/social/former-state.ts";
+import { heldMedia } from "../media-store.ts";
 import { seed as fill, phone as store, stored } from "../store.ts";
 import { type Pack, startPack, tokenFor } from "./server.ts";
 
@@ -347,14 +347,7 @@ test("whoever is signed in is himself as a worker, and his days are nobody else'
 });
 
 test("a workshop that one user of a phone enters and leaves deletes and reverts nothing in another's slot", async (t) => {
-  const kept = new Map<string, MediaRecord>();
-  t.mock.method(PelmaroMedia, "put", async (blob: Blob) => {
-    const record = { id: `m${kept.size}`, size: 1, mime: "", blob };
-    kept.set(record.id, record);
-    return record;
-  });
-  t.mock.method(PelmaroMedia, "get", async (id: string) => kept.get(id) ?? null);
-  t.mock.method(PelmaroMedia, "remove", async () => true);
+  heldMedia(t.mock);
   const workshop = {
     pull: async () => ({ collections: { customers: [customer("of the workshop")] }, serverTime: "2025" }),
     send: async () => {},

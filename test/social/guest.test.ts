@@ -2,7 +2,7 @@ import assert from "node:assert/strict";
 import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { after, beforeEach, mock, test } from "node:test";
+import { after, beforeEach, test } from "node:test";
 import { openTeams } from "../../host/accounts/teams.ts";
 import type { Json } from "../../public/common/json.ts";
 import { hasUnsent, pullBackup, pushBackup } from "../../public/core/exchange/slot/backup.ts";
@@ -16,8 +16,8 @@ import { AppDB } from "../../public/core/store/db.ts";
 import { replaceStore } from "../../public/core/store/whole-store.ts";
 import { AppTrash } from "../../public/core/trash/trash.ts";
 import { buildPayload, checkBackup, restoreBackup } from "../../public/media/full-backup.ts";
-import { type MediaRecord, PelmaroMedia } from "../../public/media/media-store.ts";
 import { bringBack, bringOwnBack, formerStates, keepOwn, leftIn } from "../../public/social/former-state.ts";
+import { heldMedia } from "../media-store.ts";
 import { phone, seed, stored } from "../store.ts";
 
 /** A member with books of his own, his phones, his backup slot, and the workshop in which he works. */
@@ -25,15 +25,7 @@ import { phone, seed, stored } from "../store.ts";
 const folder = mkdtempSync(join(tmpdir(), "guest-"));
 after(() => rmSync(folder, { recursive: true, force: true }));
 
-const media = new Map<string, MediaRecord>();
-let mediaIds = 0;
-mock.method(PelmaroMedia, "put", async (blob: Blob) => {
-  const record = { id: `media_${mediaIds++}`, size: 1, mime: "", blob };
-  media.set(record.id, record);
-  return record;
-});
-mock.method(PelmaroMedia, "get", async (id: string) => media.get(id) ?? null);
-mock.method(PelmaroMedia, "remove", async (id: string) => media.delete(id));
+const media = heldMedia();
 
 const copied = <T>(value: T): T => JSON.parse(JSON.stringify(value));
 const customer = (id: string, more: object = {}) => ({ id, name: id, phone: "", ...more }) as any;

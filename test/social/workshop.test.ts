@@ -2,7 +2,7 @@ import assert from "node:assert/strict";
 import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { after, beforeEach, mock, test } from "node:test";
+import { after, beforeEach, test } from "node:test";
 import { openTeams, type Teams } from "../../host/accounts/teams.ts";
 import type { Json } from "../../public/common/json.ts";
 import { pushBackup } from "../../public/core/exchange/slot/backup.ts";
@@ -22,8 +22,8 @@ import { accountOf } from "../../public/core/workers/account.ts";
 import { plainDay, storeDay } from "../../public/core/workers/days.ts";
 import { payWorker } from "../../public/core/workers/payments.ts";
 import { buildPayload, checkBackup, restoreBackup } from "../../public/media/full-backup.ts";
-import { type MediaRecord, PelmaroMedia } from "../../public/media/media-store.ts";
 import { bringBack, bringOwnBack, formerStates, keepOwn } from "../../public/social/former-state.ts";
+import { heldMedia } from "../media-store.ts";
 import { phone, seed, stored } from "../store.ts";
 
 /** Two phones and the server between them. */
@@ -31,15 +31,7 @@ import { phone, seed, stored } from "../store.ts";
 const folder = mkdtempSync(join(tmpdir(), "teams-"));
 after(() => rmSync(folder, { recursive: true, force: true }));
 
-const media = new Map<string, MediaRecord>();
-let mediaIds = 0;
-mock.method(PelmaroMedia, "put", async (blob: Blob) => {
-  const record = { id: `media_${mediaIds++}`, size: 1, mime: "", blob };
-  media.set(record.id, record);
-  return record;
-});
-mock.method(PelmaroMedia, "get", async (id: string) => media.get(id) ?? null);
-mock.method(PelmaroMedia, "remove", async (id: string) => media.delete(id));
+heldMedia();
 
 let teams: Teams;
 let team: string;

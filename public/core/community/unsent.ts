@@ -1,4 +1,5 @@
 import { isPassing } from "../../common/errors.ts";
+import { oneRun } from "../../common/one-run.ts";
 import { sessionToken } from "../social/session.ts";
 import { AppDB } from "../store/db.ts";
 
@@ -48,17 +49,8 @@ export const deletedIds = (): ReadonlySet<string> => new Set(AppDB.list("deleted
 /** Posts that the server still has to delete. */
 export const deletionsToSend = (): Deletion[] => AppDB.list("deletedPosts").filter(({ sent }) => !sent);
 
-let running: Promise<void> | null = null;
-
 /** Has the server delete what was deleted here. A post that it does not let go comes back with the feed. */
-export function sendDeletions(send: (id: string) => Promise<unknown>): Promise<void> {
-  running ??= sendAll(send).finally(() => {
-    running = null;
-  });
-  return running;
-}
-
-async function sendAll(send: (id: string) => Promise<unknown>): Promise<void> {
+export const sendDeletions = oneRun(async (send: (id: string) => Promise<unknown>): Promise<void> => {
   const waiting = deletionsToSend();
   if (!waiting.length || !sessionToken()) return;
   for (const { id } of waiting) {
@@ -77,4 +69,4 @@ async function sendAll(send: (id: string) => Promise<unknown>): Promise<void> {
       { refused: "" },
     );
   }
-}
+});

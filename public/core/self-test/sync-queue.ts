@@ -1,4 +1,5 @@
 import { clone, type Json, parsedObject } from "../../common/json.ts";
+import { oneRun } from "../../common/one-run.ts";
 import { publish, published } from "../../common/publish.ts";
 import { getText } from "../../common/texts.ts";
 import { PelmaroAPIConfig } from "../social/api-config.ts";
@@ -43,17 +44,7 @@ function enqueue(given: Omit<SyncOperation, "id" | "at"> & { id?: string }): Syn
   return operation;
 }
 
-let running: Promise<FlushResult> | null = null;
-
-/** One at a time: a second call waits for the first and hears its answer. */
-function flush(): Promise<FlushResult> {
-  running ??= send().finally(() => {
-    running = null;
-  });
-  return running;
-}
-
-async function send(): Promise<FlushResult> {
+const flush = oneRun(async (): Promise<FlushResult> => {
   if (!PelmaroAPIConfig.get().baseUrl || !sessionToken()) return { ok: false, offline: true, count: 0 };
   const teamId = published<{ getActiveId(): string }>("PelmaroTeam")?.getActiveId() || null;
   const route = teamId ? `team/${encodeURIComponent(teamId)}/sync/operations` : "sync/operations";
@@ -78,7 +69,7 @@ async function send(): Promise<FlushResult> {
   const remaining = pending().length;
   AppDB.putAny(META, { lastSync: new Date().toISOString(), remaining, teamId }, { refused: "" });
   return { ok: !remaining, count, remaining };
-}
+});
 
 export const PelmaroSync = { enqueue, flush, pending, meta: (): Json => parsedObject(getText(META)) };
 

@@ -2,6 +2,7 @@ import { filledFields } from "../../common/chat-content.ts";
 import { isPassing, messageOf } from "../../common/errors.ts";
 import { idText } from "../../common/ids.ts";
 import type { Json } from "../../common/json.ts";
+import { oneRun } from "../../common/one-run.ts";
 import { isGivenUpMessage } from "../store/others-texts.ts";
 import { PelmaroAPIConfig } from "./api-config.ts";
 import { type InboxReader, mergeInbox } from "./chat-copies.ts";
@@ -63,17 +64,8 @@ function checked({ ok, message }: Json): void {
   if (ok === false) throw new Error(String(message));
 }
 
-let running: Promise<void> | null = null;
-
 /** Sends what no server has taken yet and the relay does not carry. */
-export function sendWaiting(): Promise<void> {
-  running ??= sendAll().finally(() => {
-    running = null;
-  });
-  return running;
-}
-
-async function sendAll(): Promise<void> {
+export const sendWaiting = oneRun(async (): Promise<void> => {
   const looked = new Map<string, boolean>();
   for (const { id } of unsent()) {
     if (!sessionToken()) return;
@@ -87,7 +79,7 @@ async function sendAll(): Promise<void> {
     if (message?.remoteId) noteTaken(id, "copied", !ChatWS.getUrl());
     else if (message && looked.get(thread.id)) await send(thread, message).catch(() => {});
   }
-}
+});
 
 function isToGo(entry: Unsent): ChatMessage | null {
   const message = waitingMessage(entry);

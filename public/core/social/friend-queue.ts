@@ -1,6 +1,7 @@
 import { messageOf } from "../../common/errors.ts";
 import { idText, newId, takenIn } from "../../common/ids.ts";
 import type { Json } from "../../common/json.ts";
+import { oneRun } from "../../common/one-run.ts";
 import { AppDB } from "../store/db.ts";
 import { type FriendRequest, isPending, saveSentRequests, sentRequests } from "./friends.ts";
 import { idsOf, type Person, personOf, rememberPerson } from "./people.ts";
@@ -76,17 +77,8 @@ export function answerRequest(id: string, answer: "accept" | "reject"): Promise<
 /** Answers that would be the same the next time. */
 const FINAL = ["SELF", "NOT_FOUND"];
 
-let sending: Promise<boolean> | null = null;
-
 /** Sends what waits, oldest first; false when the server cannot be reached, and then the rest goes on waiting. */
-export function sendQueued(): Promise<boolean> {
-  sending ??= sendAll().finally(() => {
-    sending = null;
-  });
-  return sending;
-}
-
-async function sendAll(): Promise<boolean> {
+export const sendQueued = oneRun(async (): Promise<boolean> => {
   const waiting = AppDB.list(KEY).filter(({ type }) => idText(type).startsWith("friend_request"));
   if (!sessionToken()) return !waiting.length;
   for (const action of waiting.reverse()) {
@@ -106,7 +98,7 @@ async function sendAll(): Promise<boolean> {
     );
   }
   return true;
-}
+});
 
 async function sendAction(action: FriendSyncAction): Promise<void> {
   if (action.type === "friend_request_accept") return void (await PelmaroSocial.accept(action.id));

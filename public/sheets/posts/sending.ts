@@ -2,6 +2,7 @@ import { html, nothing } from "lit-html";
 import { isPassing, messageOf } from "../../common/errors.ts";
 import { idText } from "../../common/ids.ts";
 import { isObject, type Json } from "../../common/json.ts";
+import { oneRun } from "../../common/one-run.ts";
 import { onlineService } from "../../core/community/engage.ts";
 import { findOwnPost, linkToServer, noteUpload } from "../../core/community/own-posts.ts";
 import type { PortfolioPost, PostSlide } from "../../core/community/posts.ts";
@@ -29,14 +30,10 @@ export function startSending(changed: () => void): void {
   window.addEventListener("online", sendPosts);
 }
 
-let running: Promise<unknown> | null = null;
-
 /** Sends all that waits. */
-export async function sendPosts(): Promise<void> {
-  running ??= Promise.all(postsToSend().map(({ id, refused }) => !refused && sendPost(id)));
-  await running;
-  running = null;
-}
+export const sendPosts = oneRun(() =>
+  Promise.all(postsToSend().map(({ id, refused }) => !refused && sendPost(id))),
+);
 
 /** One post after another: each change of a post follows the last, and a cheap phone shrinks one video at a time. */
 let queue: Promise<void> = Promise.resolve();
