@@ -22,7 +22,7 @@ test("the contact page goes back to where the user came from, or else home", asy
   await first.waitForURL(/app\.html$/);
 });
 
-/** What the privacy page calls each key of the backup slot; the second record layer's lists are empty. */
+/** What the privacy page calls each key of the backup slot; the self-test's lists are empty. */
 const CALLED: Record<(typeof SLOT_KEYS)[number], string> = {
   customers: "مشتریها",
   jobs: "کارها",

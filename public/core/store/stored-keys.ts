@@ -53,7 +53,7 @@ export interface BookLists {
   /** Lines on their way to the next invoice. */
   invoice: InvoiceDraftRow;
   invoiceDraftItems: InvoiceDraftRow;
-  /** Of the second record layer; the screens keep attendance by worker, and no expenses. */
+  /** Of `core/self-test/`; the screens keep attendance by worker, and no expenses. */
   attendance: Json;
   expenses: Json;
   /** What each worker worked and was paid, by the worker's id. */

@@ -46,6 +46,8 @@ import {
 import { OFFICIAL_WAITS } from "./incomplete.ts";
 import { lastOfFile, noteJoined, onceIn, restoredMarks } from "./older-file.ts";
 
+/** What a pull of the slot has brought, joined with the phone's records and stored. */
+
 /** The accounts agree with each other, and with what the workers were paid: all of them are stored or none. */
 const ACCOUNTS: readonly Key[] = [...ACCOUNT_KEYS, "workers"];
 const GROUPS: readonly (readonly Key[])[] = [
