@@ -1,7 +1,12 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import type { Customer, Invoice, Job } from "../../public/common/records.ts";
-import { findInvoice, invoiceForm, invoiceRecord } from "../../public/core/invoices/invoice.ts";
+import {
+  findInvoice,
+  type InvoiceForm,
+  invoiceForm,
+  invoiceRecord,
+} from "../../public/core/invoices/invoice.ts";
 import { jobQuestion, saveInvoice } from "../../public/core/invoices/save.ts";
 import { changeJob } from "../../public/core/jobs/change.ts";
 import { storeJobPayment } from "../../public/core/jobs/job-money.ts";
@@ -108,20 +113,29 @@ const line = (sum: number, ofJob = false) =>
     ...(ofJob && { ofJob: "j" }),
   }) as const;
 const answered = (record: Invoice, store: (choice: LinkChoice) => unknown) => {
+  const jobId = record.jobId!;
   const question = jobQuestion(record)!;
   const shown = question[question.proposed === "add" ? "amountIfAdd" : "amountIfReplace"];
   assert.ok(store(question.proposed));
-  assert.equal(AppDB.findById("jobs", "j")!.amount, shown, "the sum shown is the sum stored");
+  assert.equal(AppDB.findById("jobs", jobId)!.amount, shown, "the sum shown is the sum stored");
 };
 /** Writes the invoice, or writes it anew. Begun from the job its first line is the job's, whatever it costs by now. */
-const write = (id: string, sums: number[], { fromJob = false, taxPercent = 0 } = {}) => {
+const write = (
+  id: string,
+  sums: number[],
+  { fromJob = false, taxPercent = 0, ...more }: Partial<InvoiceForm> & { fromJob?: boolean } = {},
+) => {
   const stored = findInvoice(id);
   const items = sums.map((sum, i) => line(sum, fromJob && !i));
-  const form = { ...invoiceForm(stored ?? { id, customerId: "c", jobId: "j" }), items, taxPercent };
+  const form = { ...invoiceForm(stored ?? { id, customerId: "c", jobId: "j" }), items, taxPercent, ...more };
   const record = invoiceRecord(id, form, {}, stored);
   answered(record, (choice) => saveInvoice(record, choice));
 };
 const fromJob = { fromJob: true };
+const onWrongJob = (id: string, sums: number[]) => {
+  write(id, sums, { jobId: "k" });
+  write(id, sums, { jobId: "j" });
+};
 const link = (id: string) =>
   answered({ ...findInvoice(id)!, jobId: "j", linkedJobId: "j" }, (choice) =>
     Accounting.linkInvoiceByChoice(id, "j", choice),
@@ -344,6 +358,28 @@ const stories: [what: string, job: number, steps: () => void, owed: number][] = 
       write("more", [300]);
     },
     5300,
+  ],
+  [
+    "the same, and the new one put on a wrong job and back",
+    5000,
+    () => {
+      write("i", [5000], fromJob);
+      remove("i");
+      write("anew", [4800]);
+      onWrongJob("anew", [4800]);
+    },
+    4800,
+  ],
+  [
+    "material, the work itemised, put on a wrong job and back",
+    5000,
+    () => {
+      write("i", [800]);
+      write("work", [5800], fromJob);
+      write("work", [2000, 3500]);
+      onWrongJob("work", [2000, 3500]);
+    },
+    5500,
   ],
   [
     "an invoice deleted by mistake",

@@ -2,7 +2,15 @@ import { invoiceWorth } from "../../common/currency.ts";
 import { isRealCustomer } from "../../common/ids.ts";
 import type { Invoice, InvoicePart, Job } from "../../common/records.ts";
 import { findInvoice, findInvoicesForJob, findJob, invoicesUnderJob, linkedJobId } from "./documents.ts";
-import { formerPlace, isGone, type PendingInvoice, type Place, placeFor, wholeAmount } from "./job-place.ts";
+import {
+  formerPlace,
+  isGone,
+  isInstead,
+  type PendingInvoice,
+  type Place,
+  placeFor,
+  wholeAmount,
+} from "./job-place.ts";
 import { amountIn, fieldsOf, type JobAmount, worthOf } from "./job-price.ts";
 import { handOver } from "./party.ts";
 import { touchRecord } from "./store.ts";
@@ -100,7 +108,11 @@ export function setAmount(job: Job, amount: JobAmount): void {
 }
 
 /** The invoice leaves the job with all that it has put in. */
-export const takeOut = (job: Job, invoice: Invoice): void => setAmount(job, amountWith(job, invoice, "keep"));
+export function takeOut(job: Job, invoice: Invoice): void {
+  const part = partOf(job, invoice.id);
+  if (part && isInstead(part)) invoice.insteadIn = [job.id, ...(part.over ?? [])];
+  setAmount(job, amountWith(job, invoice, "keep"));
+}
 
 /** The job's amount stays, and remembers what the invoice has put in. */
 export function leaveIn(job: Job, { id }: Invoice): void {

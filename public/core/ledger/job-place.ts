@@ -40,7 +40,7 @@ export function formerPlace(former: InvoicePart, amount: JobAmount, total: numbe
   return { ...place, replaced: isInstead(former) ? rest : Math.min(0, rest) };
 }
 
-const isInstead = ({ replaced = 0, over }: InvoicePart): boolean => replaced > 0 || !!over;
+export const isInstead = ({ replaced = 0, over }: InvoicePart): boolean => replaced > 0 || !!over;
 
 /** What of the amount the invoice bills: all of it, or the rest that the job's other invoices leave. */
 function billedBy(invoice: PendingInvoice, job: Job, amount: JobAmount, own?: InvoicePart) {
@@ -50,9 +50,13 @@ function billedBy(invoice: PendingInvoice, job: Job, amount: JobAmount, own?: In
   if (rest <= 0) return null;
 
   const { sums, lines, ofJob } = sumsIn(invoice, job);
-  const isBegun = !own && ofJob.length > 0;
+  const [left, ...over] = (!own && invoice.insteadIn) || [];
+  const isBack = left === job.id;
+  const isBegun = !own && (isBack || ofJob.length > 0);
   const all = restBeside([], amount, own);
-  const speaksForAll = invoices.length ? isBegun && ofJob.includes(all) : isBegun || lines.includes(all);
+  const speaksForAll = invoices.length
+    ? (isBegun && ofJob.includes(all)) || (isBack && invoices.every(({ id }) => over.includes(id)))
+    : isBegun || lines.includes(all);
   if (speaksForAll || sums.includes(all) || sums.includes(amount.sum ?? 0)) return wholeAmount(amount, own);
   const replaced = [rest, restBeside(others, amount, own)].find((one) => [...sums, ...lines].includes(one));
   return replaced || isBegun ? { replaced: replaced || rest } : null;
