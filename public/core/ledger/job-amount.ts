@@ -71,7 +71,11 @@ export function amountWith(job: Job, invoice: PendingInvoice, choice?: LinkChoic
   const isChosen = choice === "add" || choice === "replace";
   const amount = isChosen ? begun(job) : amountOfJob(job);
   const former = amount.parts.find(({ id }) => id === invoice.id);
-  if (choice === "keep") return withPart(amount, former);
+  if (choice === "keep") {
+    const { sum: left, parts } = withPart(amount, former);
+    // less was typed, and the invoice corrected to that: it takes the difference along
+    return { sum: left === undefined ? left : left - Math.min(0, former?.replaced ?? 0), parts };
+  }
   const goesOn = () => former && formerPlace(former, amount, invoiceWorth(invoice));
   return withInvoice(amount, invoice, isChosen ? chosenPlace() : (goesOn() ?? {}));
 

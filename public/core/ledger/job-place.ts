@@ -50,16 +50,21 @@ function billedBy(invoice: PendingInvoice, job: Job, amount: JobAmount, own?: In
   if (rest <= 0) return null;
 
   const { sums, lines, ofJob } = sumsIn(invoice, job);
-  const [left, ...over] = (!own && invoice.insteadIn) || [];
+  const [left, ...formerOver] = (!own && invoice.insteadIn) || [];
   const isBack = left === job.id;
   const isBegun = !own && (isBack || ofJob.length > 0);
   const all = restBeside([], amount, own);
   const speaksForAll = invoices.length
-    ? (isBegun && ofJob.includes(all)) || (isBack && invoices.every(({ id }) => over.includes(id)))
+    ? (isBegun && ofJob.includes(all)) || (isBack && invoices.every(({ id }) => formerOver.includes(id)))
     : isBegun || lines.includes(all);
   if (speaksForAll || sums.includes(all) || sums.includes(amount.sum ?? 0)) return wholeAmount(amount, own);
-  const replaced = [rest, restBeside(others, amount, own)].find((one) => [...sums, ...lines].includes(one));
-  return replaced || isBegun ? { replaced: replaced || rest } : null;
+  const isBilled = (one: number) => one > 0 && (sums.includes(one) || lines.includes(one));
+  // what gone ones have left is billed with the rest, and by nobody once more
+  const over = others.filter(isGone).map(({ id }) => id);
+  if (isBilled(rest)) return { replaced: rest, over };
+  const price = restBeside(others, amount, own);
+  if (isBilled(price)) return { replaced: price };
+  return isBegun ? { replaced: rest, over } : null;
 }
 
 export const wholeAmount = (amount: JobAmount, own?: InvoicePart) => ({
@@ -79,14 +84,17 @@ function sumsIn(invoice: PendingInvoice, job: Job) {
   };
 }
 
-/** What the last invoice that is gone has left, as long as neither another one nor money has come for it. */
+/** What the last invoice that is gone has left, unless another one has come for it or the job was settled with it. */
 function moneyLeft(job: Job, amount: JobAmount): InvoicePart | undefined {
   const parts = standing(amount);
   const place = parts.findLastIndex(isGone);
   const invoices = parts.filter((part) => !isGone(part));
   if (place < 0 || restBeside(invoices, amount) <= 0) return undefined;
   const { paid, discount } = jobEffectivePaid(job.customerId, job.id);
-  return paid + discount < restBeside(parts.slice(place + 1), amount) ? parts[place] : undefined;
+  const isSettled = parts.some(
+    (_, i) => i >= place && paid + discount === restBeside(parts.slice(i + 1), amount),
+  );
+  return isSettled ? undefined : parts[place];
 }
 
 /** Its invoice was deleted or cut off. */
