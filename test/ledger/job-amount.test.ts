@@ -382,6 +382,52 @@ const stories: [what: string, job: number, steps: () => void, owed: number][] = 
     5500,
   ],
   [
+    "material written anew for the same, then the work corrected",
+    5000,
+    () => {
+      write("i", [5000], fromJob);
+      write("more", [723]);
+      remove("more");
+      write("anew", [723]);
+      write("i", [5100], fromJob);
+    },
+    5823,
+  ],
+  [
+    "material, the work's invoice, a deposit, and the material written anew",
+    5000,
+    () => {
+      write("i", [518]);
+      write("work", [5000], fromJob);
+      pay(2000);
+      remove("i");
+      write("anew", [609]);
+    },
+    3609,
+  ],
+  [
+    "no price, less typed, the invoice corrected to that, put on a wrong job and back",
+    0,
+    () => {
+      write("i", [5000]);
+      price(4500);
+      write("i", [4500]);
+      onWrongJob("i", [4500]);
+    },
+    4500,
+  ],
+  [
+    "no price, the work, material, a total typed, and the work corrected to it",
+    0,
+    () => {
+      write("work", [5000]);
+      write("i", [354]);
+      price(5609);
+      write("work", [5255]);
+    },
+    5609,
+  ],
+  [
     "an invoice deleted by mistake",
     5000,
     () => {

@@ -61,7 +61,7 @@ function billedBy(invoice: PendingInvoice, job: Job, amount: JobAmount, own?: In
   const isBilled = (one: number) => one > 0 && (sums.includes(one) || lines.includes(one));
   // what gone ones have left is billed with the rest, and by nobody once more
   const over = others.filter(isGone).map(({ id }) => id);
-  if (isBilled(rest)) return { replaced: rest, over };
+  if (isBilled(rest) || sums.includes(rest + worthOf(own))) return { replaced: rest, over };
   const price = restBeside(others, amount, own);
   if (isBilled(price)) return { replaced: price };
   return isBegun ? { replaced: rest, over } : null;
