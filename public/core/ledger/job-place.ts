@@ -26,7 +26,8 @@ export function placeFor(invoice: PendingInvoice, job: Job, amount: JobAmount): 
   if (billed) return { answer: "replace", former: own, ...billed };
   const former = own ?? moneyLeft(job, amount);
   if (former) return formerPlace(former, amount, total);
-  return { answer: "add", replaced: amount.sum || amount.parts.length ? undefined : 0 };
+  const isPriced = (amount.sum ?? 0) !== sum(amount.parts, worthOf);
+  return { answer: "add", replaced: isPriced ? undefined : 0 };
 }
 
 /** Where it was, with its new total. In the place of the amount it counts whole, whatever price was typed meanwhile. */
