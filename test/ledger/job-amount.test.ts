@@ -382,6 +382,18 @@ const stories: [what: string, job: number, steps: () => void, owed: number][] = 
     5500,
   ],
   [
+    "its invoice, extra work, less typed, and the extra work corrected to that",
+    5000,
+    () => {
+      write("i", [5000], fromJob);
+      write("more", [2000]);
+      price(6900);
+      write("more", [1900]);
+      write("more", [1950]);
+    },
+    6950,
+  ],
+  [
     "material written anew for the same, then the work corrected",
     5000,
     () => {

@@ -48,9 +48,13 @@ function billedBy(invoice: PendingInvoice, job: Job, amount: JobAmount, own?: In
   const others = standing(amount).filter((part) => part !== own);
   const invoices = others.filter((part) => !isGone(part));
   const rest = restBeside(invoices, amount, own);
+  const { sums, lines, ofJob } = sumsIn(invoice, job);
+  // what gone ones have left is billed with the rest, and by nobody once more
+  const over = others.filter(isGone).map(({ id }) => id);
+  // corrected to the total that was typed for the job
+  if (rest && sums.includes(rest + worthOf(own))) return { replaced: rest, over };
   if (rest <= 0) return null;
 
-  const { sums, lines, ofJob } = sumsIn(invoice, job);
   const [left, ...formerOver] = (!own && invoice.insteadIn) || [];
   const isBack = left === job.id;
   const isBegun = !own && (isBack || ofJob.length > 0);
@@ -60,9 +64,7 @@ function billedBy(invoice: PendingInvoice, job: Job, amount: JobAmount, own?: In
     : isBegun || lines.includes(all);
   if (speaksForAll || sums.includes(all) || sums.includes(amount.sum ?? 0)) return wholeAmount(amount, own);
   const isBilled = (one: number) => one > 0 && (sums.includes(one) || lines.includes(one));
-  // what gone ones have left is billed with the rest, and by nobody once more
-  const over = others.filter(isGone).map(({ id }) => id);
-  if (isBilled(rest) || sums.includes(rest + worthOf(own))) return { replaced: rest, over };
+  if (isBilled(rest)) return { replaced: rest, over };
   const price = restBeside(others, amount, own);
   if (isBilled(price)) return { replaced: price };
   return isBegun ? { replaced: rest, over } : null;
