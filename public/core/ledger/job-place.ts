@@ -62,7 +62,7 @@ function billedBy(invoice: PendingInvoice, job: Job, amount: JobAmount, own?: In
   const speaksForAll = invoices.length
     ? (isBegun && ofJob.includes(all)) || (isBack && invoices.every(({ id }) => formerOver.includes(id)))
     : isBegun || lines.includes(all);
-  if (speaksForAll || sums.includes(all) || sums.includes(amount.sum ?? 0)) return wholeAmount(amount, own);
+  if (speaksForAll || sums.includes(all)) return wholeAmount(amount, own);
   const isBilled = (one: number) => one > 0 && (sums.includes(one) || lines.includes(one));
   if (isBilled(rest)) return { replaced: rest, over };
   const price = restBeside(others, amount, own);
