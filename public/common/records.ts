@@ -150,6 +150,11 @@ export interface InvoiceLink {
   linkedJobId?: string | null;
   /** The job that it left with another customer: back with that job's own, it is the job's again. */
   lostJobId?: string;
+  /**
+   * The job that it left, whose amount it stood in the place of, and the other invoices for whose money it did so as
+   * well: back there it does so again.
+   */
+  insteadIn?: string[];
   separateCharge?: boolean;
   accountingMode?: "separate" | "bundled";
   jobAmountMode?: "add" | "replace" | "separate";

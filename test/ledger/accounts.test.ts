@@ -4,7 +4,7 @@ import type { Customer, Invoice, Job, LedgerEntry, Payment } from "../../public/
 import { changeJob } from "../../public/core/jobs/change.ts";
 import { storeJobPayment } from "../../public/core/jobs/job-money.ts";
 import { Accounting } from "../../public/core/ledger/accounting.ts";
-import { paymentsOfJob, removePayment, savePayment } from "../../public/core/ledger/receipts.ts";
+import { editPayment, paymentsOfJob, removePayment, savePayment } from "../../public/core/ledger/receipts.ts";
 import { shareOf } from "../../public/core/ledger/share-out.ts";
 import { AppDB } from "../../public/core/store/db.ts";
 import { AppTrash } from "../../public/core/trash/trash.ts";
@@ -344,6 +344,17 @@ test("money and discount that were taken for a document alone go with it, past a
       () => storeJobPayment(AppDB.findById("jobs", "j")!, { ...received, amount: 1300 }),
       500,
       [500, 0],
+    ],
+    [
+      "more, once it was settled",
+      () => {
+        for (const amount of [1300, 200])
+          storeJobPayment(AppDB.findById("jobs", "j")!, { ...received, amount });
+        const last = AppDB.list("payments").at(-1)!;
+        assert.ok(editPayment(last.id, { ...received, amount: 250 }));
+      },
+      250,
+      [500, -250],
     ],
     [
       "the invoice",

@@ -1,7 +1,12 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import type { Customer, Invoice, Job } from "../../public/common/records.ts";
-import { findInvoice, invoiceForm, invoiceRecord } from "../../public/core/invoices/invoice.ts";
+import {
+  findInvoice,
+  type InvoiceForm,
+  invoiceForm,
+  invoiceRecord,
+} from "../../public/core/invoices/invoice.ts";
 import { jobQuestion, saveInvoice } from "../../public/core/invoices/save.ts";
 import { changeJob } from "../../public/core/jobs/change.ts";
 import { storeJobPayment } from "../../public/core/jobs/job-money.ts";
@@ -108,20 +113,29 @@ const line = (sum: number, ofJob = false) =>
     ...(ofJob && { ofJob: "j" }),
   }) as const;
 const answered = (record: Invoice, store: (choice: LinkChoice) => unknown) => {
+  const jobId = record.jobId!;
   const question = jobQuestion(record)!;
   const shown = question[question.proposed === "add" ? "amountIfAdd" : "amountIfReplace"];
   assert.ok(store(question.proposed));
-  assert.equal(AppDB.findById("jobs", "j")!.amount, shown, "the sum shown is the sum stored");
+  assert.equal(AppDB.findById("jobs", jobId)!.amount, shown, "the sum shown is the sum stored");
 };
 /** Writes the invoice, or writes it anew. Begun from the job its first line is the job's, whatever it costs by now. */
-const write = (id: string, sums: number[], { fromJob = false, taxPercent = 0 } = {}) => {
+const write = (
+  id: string,
+  sums: number[],
+  { fromJob = false, taxPercent = 0, ...more }: Partial<InvoiceForm> & { fromJob?: boolean } = {},
+) => {
   const stored = findInvoice(id);
   const items = sums.map((sum, i) => line(sum, fromJob && !i));
-  const form = { ...invoiceForm(stored ?? { id, customerId: "c", jobId: "j" }), items, taxPercent };
+  const form = { ...invoiceForm(stored ?? { id, customerId: "c", jobId: "j" }), items, taxPercent, ...more };
   const record = invoiceRecord(id, form, {}, stored);
   answered(record, (choice) => saveInvoice(record, choice));
 };
 const fromJob = { fromJob: true };
+const onWrongJob = (id: string, sums: number[]) => {
+  write(id, sums, { jobId: "k" });
+  write(id, sums, { jobId: "j" });
+};
 const link = (id: string) =>
   answered({ ...findInvoice(id)!, jobId: "j", linkedJobId: "j" }, (choice) =>
     Accounting.linkInvoiceByChoice(id, "j", choice),
@@ -344,6 +358,86 @@ const stories: [what: string, job: number, steps: () => void, owed: number][] = 
       write("more", [300]);
     },
     5300,
+  ],
+  [
+    "the same, and the new one put on a wrong job and back",
+    5000,
+    () => {
+      write("i", [5000], fromJob);
+      remove("i");
+      write("anew", [4800]);
+      onWrongJob("anew", [4800]);
+    },
+    4800,
+  ],
+  [
+    "material, the work itemised, put on a wrong job and back",
+    5000,
+    () => {
+      write("i", [800]);
+      write("work", [5800], fromJob);
+      write("work", [2000, 3500]);
+      onWrongJob("work", [2000, 3500]);
+    },
+    5500,
+  ],
+  [
+    "its invoice, extra work, less typed, and the extra work corrected to that",
+    5000,
+    () => {
+      write("i", [5000], fromJob);
+      write("more", [2000]);
+      price(6900);
+      write("more", [1900]);
+      write("more", [1950]);
+    },
+    6950,
+  ],
+  [
+    "material written anew for the same, then the work corrected",
+    5000,
+    () => {
+      write("i", [5000], fromJob);
+      write("more", [723]);
+      remove("more");
+      write("anew", [723]);
+      write("i", [5100], fromJob);
+    },
+    5823,
+  ],
+  [
+    "material, the work's invoice, a deposit, and the material written anew",
+    5000,
+    () => {
+      write("i", [518]);
+      write("work", [5000], fromJob);
+      pay(2000);
+      remove("i");
+      write("anew", [609]);
+    },
+    3609,
+  ],
+  [
+    "no price, less typed, the invoice corrected to that, put on a wrong job and back",
+    0,
+    () => {
+      write("i", [5000]);
+      price(4500);
+      write("i", [4500]);
+      onWrongJob("i", [4500]);
+    },
+    4500,
+  ],
+  [
+    "no price, the work, material, a total typed, and the work corrected to it",
+    0,
+    () => {
+      write("work", [5000]);
+      write("i", [354]);
+      price(5609);
+      write("work", [5255]);
+    },
+    5609,
   ],
   [
     "an invoice deleted by mistake",

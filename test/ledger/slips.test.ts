@@ -200,7 +200,9 @@ async function play(number: number, log: string[]): Promise<void> {
       AppDB.put("jobs", [...AppDB.list("jobs"), record as Job]);
       Accounting.recordChargeForJob(record as Job);
       storeJobPayment(job(id), received(amount));
-      const rest = Math.max(0, price - amount);
+      // his credit may have paid a part, also beside other debts
+      const { openLines } = Accounting.calcCustomerFinance({ id: wrong });
+      const rest = openLines.find(({ refId }) => refId === id)?.remain ?? 0;
       const forgiven = below(2) && rest;
       if (forgiven) Accounting.recordDiscount(wrong, forgiven, "job", id, day());
       setJob(id, { customerId: customer });

@@ -215,6 +215,10 @@ test("which days hold the same hours, whichever screen recorded them", () => {
     [[[clock("08:00", "12:00")]], [clock("12:00", "17:00")], []],
     [[[clock("22:00", "06:00")]], [clock("23:00", "23:30")], [0]],
     [[[{ ...whole, date: "2025-06-09" }]], [whole], []],
+    [[[{ ...clock("20:00", "02:00"), date: "2025-06-09" }, "j1"]], [clock("01:00", "05:00"), "j1"], [0]],
+    [[[{ ...clock("01:00", "05:00"), date: "2025-06-11" }]], [clock("20:00", "02:00")], [0]],
+    [[[{ ...clock("20:00", "02:00"), date: "2025-06-09" }]], [clock("02:00", "05:00")], []],
+    [[[{ ...half, date: "2025-06-09" }]], [half], []],
     [[[{ ...whole, fixedForJob: true }, "j1"]], [whole, "j2"], []],
   ];
   for (const [held, next, same] of cases) {
@@ -251,6 +255,23 @@ test("a day that is put onto another job too is paid once; an evening is added t
   assert.deepEqual([accountOf(hourly).wage, spans("j1"), spans("j2")], [1000, ["18:00"], []]);
 });
 
+test("a night that a job's log takes for the next date's is on that date alone", () => {
+  const hourly: Worker = { id: "a", name: "", payType: "hourly", wage: 100 };
+  for (const [replaces, dates, owed] of [
+    [true, ["2025-06-11: a", "2025-06-10: "], 400],
+    [false, ["2025-06-11: a", "2025-06-10: a"], 1000],
+  ] as const) {
+    start({ workers: [hourly] });
+    const logOn = (date: string, from: string, to: string) =>
+      changeJob("j1", (changed) => {
+        logDay(changed, { date, assignments: [{ workerId: "a", ...clock(from, to) }], note: "", replaces });
+      });
+    logOn("2025-06-10", "20:00", "02:00");
+    logOn("2025-06-11", "01:00", "05:00");
+    assert.deepEqual([presence("j1"), accountOf(hourly).wage], [dates, owed]);
+  }
+});
+
 test("what two phones have recorded of the same hours is paid once, with the jobs of both", () => {
   const [whole, half] = [plainDay("full", 8), plainDay("half", 8)];
   const on = (id: string, hours: Partial<AttendanceRecord>, job?: string) => day(id, job ? [job] : [], hours);
@@ -261,6 +282,12 @@ test("what two phones have recorded of the same hours is paid once, with the job
     [[on("a", clock("08:00", "12:00"))], [on("b", clock("10:00", "14:00"))], ["a ", "b "], 600],
     [[on("a", clock("09:00", "10:00"))], [on("b", clock("08:00", "12:00"))], ["a ", "b "], 400],
     [[on("a", whole)], [on("b", clock("18:00", "22:00"))], ["a ", "b "], 1200],
+    [
+      [on("a", clock("20:00", "02:00"))],
+      [on("b", { ...clock("01:00", "05:00"), date: "2025-06-11" })],
+      ["a ", "b "],
+      900,
+    ],
     [[on("a", half, "j1")], [on("b", half, "j2")], ["a j1", "b j2"], 800],
     [[on("a", half)], [on("b", half)], ["a "], 400],
     [[on("a", half)], [on("b", whole)], ["b "], 800],

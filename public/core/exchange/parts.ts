@@ -61,6 +61,7 @@ const TOGETHER: Readonly<Record<string, readonly (readonly string[])[]>> = {
         "jobId",
         "linkedJobId",
         "lostJobId",
+        "insteadIn",
         "separateCharge",
         "accountingMode",
         "jobAmountMode",

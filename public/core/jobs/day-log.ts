@@ -43,8 +43,7 @@ export interface DayEntry {
  */
 export function logDay(job: Job, entry: DayEntry): void {
   const { date, note } = entry;
-  const days = ensureWorkDays(job);
-  const old = days.find((day) => day.date === date);
+  const old = ensureWorkDays(job).find((day) => day.date === date);
   const id = old?.id || `wd_${Date.now()}`;
   const logged = syncWorkDayToWorkers(job, { id, ...entry });
   const held = [...logged, ...normalizeDayAssignments(old)];
@@ -65,6 +64,7 @@ export function logDay(job: Job, entry: DayEntry): void {
     old ? { ...kept, ...facts, id, date, dayType: null } : { id, date, ...facts },
     present,
   );
+  const days = ensureWorkDays(job);
   job.workDays = old ? days.map((one) => (one === old ? day : one)) : [day, ...days];
   if (job.status !== "done" && job.status !== "cancelled") job.status = "inprogress";
 }
@@ -95,9 +95,10 @@ export function daysMetBy(job: Job, worker: Worker, date: string, assignment: Wo
   if (again) return { day, own: [again], others: [] };
   const same = sameHoursOf(records, day);
   const isOwn = (record: AttendanceRecord) =>
-    jobsOfDay(record).length
+    record.date === date &&
+    (jobsOfDay(record).length
       ? jobsOfDay(record).includes(job.id) && !(isHalf(record) && isHalf(day))
-      : isWholeDay(record) && isWholeDay(day);
+      : isWholeDay(record) && isWholeDay(day));
   const own = same.filter(isOwn);
   return { day, own, others: newlyMet(records, same, own) };
 }
@@ -159,6 +160,9 @@ function syncWorkDayToWorkers(
     others.splice(old ? records.indexOf(old) : 0, 0, record);
     saveWorkerAttendance(worker.id, others);
     showOnOtherJobs(job, worker.id, others, held);
+    // a night that it stands for was on the job's day before
+    const nights = held.filter(({ date }) => date !== day.date);
+    job.workDays = mirrorOntoJobs([job], worker.id, others, nights)[0]!.workDays;
     return [{ ...assignment, attendanceId: record.id }];
   });
 }

@@ -27,8 +27,12 @@ export function storeJobPayment(job: Job, entry: JobPaymentEntry, edited?: Payme
     const customerId = ensureCustomerForJob(job);
     if (!customerId) return null;
     const allocations = Accounting.shareForJob(job.id, entry.amount);
-    if (!savePayment({ ...entry, customerId, ledgerNote, allocations, forDocument: true }, "pay"))
-      return null;
+    const receipt = { ...entry, customerId, ledgerNote, allocations, forDocument: true } as const;
+    const payment = savePayment(receipt, "pay");
+    if (!payment) return null;
+    // a settled job has no share of it, but takes it along to another customer
+    const freed = [{ type: "job", refId: job.id, amount: 0 } as const];
+    if (!allocations.length) Accounting.editPaymentEntry(payment.ledgerId, { freed });
     return entry.amount - (allocations[0]?.amount ?? 0);
   });
 }

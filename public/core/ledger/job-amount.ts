@@ -2,7 +2,15 @@ import { invoiceWorth } from "../../common/currency.ts";
 import { isRealCustomer } from "../../common/ids.ts";
 import type { Invoice, InvoicePart, Job } from "../../common/records.ts";
 import { findInvoice, findInvoicesForJob, findJob, invoicesUnderJob, linkedJobId } from "./documents.ts";
-import { formerPlace, isGone, type PendingInvoice, type Place, placeFor, wholeAmount } from "./job-place.ts";
+import {
+  formerPlace,
+  isGone,
+  isInstead,
+  type PendingInvoice,
+  type Place,
+  placeFor,
+  wholeAmount,
+} from "./job-place.ts";
 import { amountIn, fieldsOf, type JobAmount, worthOf } from "./job-price.ts";
 import { handOver } from "./party.ts";
 import { touchRecord } from "./store.ts";
@@ -63,7 +71,11 @@ export function amountWith(job: Job, invoice: PendingInvoice, choice?: LinkChoic
   const isChosen = choice === "add" || choice === "replace";
   const amount = isChosen ? begun(job) : amountOfJob(job);
   const former = amount.parts.find(({ id }) => id === invoice.id);
-  if (choice === "keep") return withPart(amount, former);
+  if (choice === "keep") {
+    const { sum: left, parts } = withPart(amount, former);
+    // less was typed, and the invoice corrected to that: it takes the difference along
+    return { sum: left === undefined ? left : left - Math.min(0, former?.replaced ?? 0), parts };
+  }
   const goesOn = () => former && formerPlace(former, amount, invoiceWorth(invoice));
   return withInvoice(amount, invoice, isChosen ? chosenPlace() : (goesOn() ?? {}));
 
@@ -100,7 +112,11 @@ export function setAmount(job: Job, amount: JobAmount): void {
 }
 
 /** The invoice leaves the job with all that it has put in. */
-export const takeOut = (job: Job, invoice: Invoice): void => setAmount(job, amountWith(job, invoice, "keep"));
+export function takeOut(job: Job, invoice: Invoice): void {
+  const part = partOf(job, invoice.id);
+  if (part && isInstead(part)) invoice.insteadIn = [job.id, ...(part.over ?? [])];
+  setAmount(job, amountWith(job, invoice, "keep"));
+}
 
 /** The job's amount stays, and remembers what the invoice has put in. */
 export function leaveIn(job: Job, { id }: Invoice): void {

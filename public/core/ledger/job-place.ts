@@ -26,7 +26,8 @@ export function placeFor(invoice: PendingInvoice, job: Job, amount: JobAmount): 
   if (billed) return { answer: "replace", former: own, ...billed };
   const former = own ?? moneyLeft(job, amount);
   if (former) return formerPlace(former, amount, total);
-  return { answer: "add", replaced: amount.sum || amount.parts.length ? undefined : 0 };
+  const isPriced = (amount.sum ?? 0) !== sum(amount.parts, worthOf);
+  return { answer: "add", replaced: isPriced ? undefined : 0 };
 }
 
 /** Where it was, with its new total. In the place of the amount it counts whole, whatever price was typed meanwhile. */
@@ -40,22 +41,33 @@ export function formerPlace(former: InvoicePart, amount: JobAmount, total: numbe
   return { ...place, replaced: isInstead(former) ? rest : Math.min(0, rest) };
 }
 
-const isInstead = ({ replaced = 0, over }: InvoicePart): boolean => replaced > 0 || !!over;
+export const isInstead = ({ replaced = 0, over }: InvoicePart): boolean => replaced > 0 || !!over;
 
 /** What of the amount the invoice bills: all of it, or the rest that the job's other invoices leave. */
 function billedBy(invoice: PendingInvoice, job: Job, amount: JobAmount, own?: InvoicePart) {
   const others = standing(amount).filter((part) => part !== own);
   const invoices = others.filter((part) => !isGone(part));
   const rest = restBeside(invoices, amount, own);
+  const { sums, lines, ofJob } = sumsIn(invoice, job);
+  // what gone ones have left is billed with the rest, and by nobody once more
+  const over = others.filter(isGone).map(({ id }) => id);
+  // corrected to the total that was typed for the job
+  if (rest && sums.includes(rest + worthOf(own))) return { replaced: rest, over };
   if (rest <= 0) return null;
 
-  const { sums, lines, ofJob } = sumsIn(invoice, job);
-  const isBegun = !own && ofJob.length > 0;
+  const [left, ...formerOver] = (!own && invoice.insteadIn) || [];
+  const isBack = left === job.id;
+  const isBegun = !own && (isBack || ofJob.length > 0);
   const all = restBeside([], amount, own);
-  const speaksForAll = invoices.length ? isBegun && ofJob.includes(all) : isBegun || lines.includes(all);
-  if (speaksForAll || sums.includes(all) || sums.includes(amount.sum ?? 0)) return wholeAmount(amount, own);
-  const replaced = [rest, restBeside(others, amount, own)].find((one) => [...sums, ...lines].includes(one));
-  return replaced || isBegun ? { replaced: replaced || rest } : null;
+  const speaksForAll = invoices.length
+    ? (isBegun && ofJob.includes(all)) || (isBack && invoices.every(({ id }) => formerOver.includes(id)))
+    : isBegun || lines.includes(all);
+  if (speaksForAll || sums.includes(all)) return wholeAmount(amount, own);
+  const isBilled = (one: number) => one > 0 && (sums.includes(one) || lines.includes(one));
+  if (isBilled(rest)) return { replaced: rest, over };
+  const price = restBeside(others, amount, own);
+  if (isBilled(price)) return { replaced: price };
+  return isBegun ? { replaced: rest, over } : null;
 }
 
 export const wholeAmount = (amount: JobAmount, own?: InvoicePart) => ({
@@ -75,14 +87,17 @@ function sumsIn(invoice: PendingInvoice, job: Job) {
   };
 }
 
-/** What the last invoice that is gone has left, as long as neither another one nor money has come for it. */
+/** What the last invoice that is gone has left, unless another one has come for it or the job was settled with it. */
 function moneyLeft(job: Job, amount: JobAmount): InvoicePart | undefined {
   const parts = standing(amount);
   const place = parts.findLastIndex(isGone);
   const invoices = parts.filter((part) => !isGone(part));
   if (place < 0 || restBeside(invoices, amount) <= 0) return undefined;
   const { paid, discount } = jobEffectivePaid(job.customerId, job.id);
-  return paid + discount < restBeside(parts.slice(place + 1), amount) ? parts[place] : undefined;
+  const isSettled = parts.some(
+    (_, i) => i >= place && paid + discount === restBeside(parts.slice(i + 1), amount),
+  );
+  return isSettled ? undefined : parts[place];
 }
 
 /** Its invoice was deleted or cut off. */

@@ -91,14 +91,12 @@ export function returnFreed(customerId: string): void {
  * same again. Credit that the ledger itself placed is free, and placed anew.
  */
 export function withFreed(row: LedgerEntry) {
-  const isBack = ({ type, refId, autoCredit }: PaymentAllocation) =>
-    !autoCredit && documentOwner(type, refId) === row.customerId;
+  const isBack = ({ type, refId, amount, autoCredit }: PaymentAllocation) =>
+    amount > 0 && !autoCredit && documentOwner(type, refId) === row.customerId;
   const { freed = [] } = row;
   let allocations = sharesIn(row).filter((share) => !share.autoCredit);
   const room = row.amount - totalOf(allocations);
-  for (const share of withinAmount(freed.filter(isBack), room)) {
-    if (share.amount) allocations = joined(allocations, share);
-  }
+  for (const share of withinAmount(freed.filter(isBack), room)) allocations = joined(allocations, share);
   const rest = freed.filter((share) => !isBack(share));
   const named = allocations.length ? {} : UNBOUND;
   return { ...named, allocations, freed: rest.length ? rest : undefined };

@@ -250,6 +250,7 @@ export const SHAPES: {
       jobId: "text",
       linkedJobId: "text",
       lostJobId: "text",
+      insteadIn: "texts",
       accountingMode: "text",
       jobAmountMode: "text",
       jobLinkChoice: "text",

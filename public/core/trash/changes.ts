@@ -253,7 +253,9 @@ function withMoney(now: Payment, before: Payment, after: Pick<Payment, "amount" 
     else shares.delete(keyOf(share));
     // what the deletion had moved there may have been freed since
     const there = amount < 0 ? freed?.get(keyOf(share)) : undefined;
-    if (there) freed!.set(keyOf(share), { ...there, amount: Math.max(0, there.amount + amount) });
+    if (!there) return;
+    if (there.amount + amount > 0) freed!.set(keyOf(share), { ...there, amount: there.amount + amount });
+    else freed!.delete(keyOf(share));
   };
   const held = byKey(after.allocations);
   for (const share of byKey(before.allocations).values()) {
@@ -266,7 +268,7 @@ function withMoney(now: Payment, before: Payment, after: Pick<Payment, "amount" 
   const paying = within([...shares.values()], amount - (now.tipAmount ?? 0));
   const discounts = [...(before.allocations ?? []), ...(now.allocations ?? [])].filter(isDiscountAlone);
   const allocations = [...paying, ...new Map(discounts.map((share) => [keyOf(share), share])).values()];
-  const left = freed && { freed: [...freed.values()].filter((share) => share.amount) };
+  const left = freed && { freed: [...freed.values()] };
   return { ...now, ...namesOf(before, allocations.length > 0), amount, allocations, ...left };
 }
 

@@ -1,3 +1,4 @@
+import { daysBetween } from "../../common/jalali.ts";
 import { compare } from "../../common/order.ts";
 import type { AttendanceRecord } from "../../common/records.ts";
 import { DAY_START, hoursPastMidnight, minuteOfDay } from "./attendance.ts";
@@ -18,10 +19,10 @@ export type WorkedHours = Pick<
 
 /** Of a worker's days those that hold hours of `next` already. */
 export function sameHoursOf<T extends WorkedHours>(days: readonly T[], next: WorkedHours): T[] {
-  const others = days.filter(
-    (day) => day.date === next.date && day.id !== next.id && !isPaidApart(day, next),
-  );
-  const halves = others.filter(isHalf);
+  // a night's work ends on the next date
+  const isNear = ({ date }: T) => Math.abs(daysBetween(date, next.date)) <= 1;
+  const others = days.filter((day) => isNear(day) && day.id !== next.id && !isPaidApart(day, next));
+  const halves = others.filter((day) => isHalf(day) && day.date === next.date);
   // two halves may be one, unless each belongs to a job of its own; a third has no room, and is one of the two
   const same = halves.find((day) => !areOnOtherJobs(day, next)) ?? (halves.length > 1 ? halves[0] : null);
   const spans = spansOf(next, halves.length);
@@ -54,12 +55,12 @@ export const isHalf = ({ dayType }: WorkedHours): boolean => dayType === "half";
 
 export const isWholeDay = (day: WorkedHours): boolean => !isHalf(day) && !isByTheHour(day);
 
-/** From and to, in minutes of the date; what ends the next day goes on past its end. */
+/** From and to, in minutes since one midnight for all. */
 type Span = readonly [from: number, to: number];
 
 /** A day by its type has no times of its own: it begins in the morning, and the second half of one after the first. */
 function spansOf(day: WorkedHours, halvesBefore: number): Span[] {
-  const start = minuteOfDay(DAY_START);
+  const start = minuteOn(day, DAY_START);
   const length = 60 * (day.hours || (isHalf(day) ? 4 : 8));
   if (isHalf(day))
     return halvesBefore > 0 ? [[start + length, start + 2 * length]] : [[start, start + length]];
@@ -67,11 +68,14 @@ function spansOf(day: WorkedHours, halvesBefore: number): Span[] {
   return clockSpans(day);
 }
 
-const clockSpans = ({ ranges, from, to }: WorkedHours): Span[] =>
+const clockSpans = ({ date, ranges, from, to }: WorkedHours): Span[] =>
   (ranges?.length ? ranges : [{ from, to }]).map((range) => {
-    const start = minuteOfDay(range.from || DAY_START);
+    const start = minuteOn({ date }, range.from || DAY_START);
     return [start, start + 60 * (hoursPastMidnight(range.from, range.to) || 8)];
   });
+
+const minuteOn = ({ date }: Pick<WorkedHours, "date">, time: string): number =>
+  24 * 60 * daysBetween("2000-01-01", date) + minuteOfDay(time);
 
 /** The jobs of all these days, those of the first before the others'. */
 export function linkOfAll(days: readonly AttendanceRecord[]): Link {
