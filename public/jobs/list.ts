@@ -50,7 +50,7 @@ export function startList(first: JobFilter): void {
     for (const chip of chips.querySelectorAll<HTMLElement>(".chip")) {
       chip.classList.toggle("active", chip.dataset.filter === chosen);
     }
-    list.draw();
+    list.fromStart();
   };
   chips.replaceChildren(
     ...Object.entries(FILTERS).map(([name, label]) => {

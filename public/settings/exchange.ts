@@ -1,10 +1,10 @@
 import { html, type TemplateResult } from "lit-html";
 import { messageOf } from "../common/errors.ts";
 import { getRole, isUser } from "../common/role.ts";
-import { AppBackup } from "../media/backup.ts";
 import { BridgeSync } from "../media/bridge-sync.ts";
 import { CommunitySync } from "../shell/community-sync.ts";
 import { openPage } from "../shell/links.ts";
+import { loadLater } from "../shell/on-demand.ts";
 
 /** The full backup, and the files that go between the administrator's copy and the users' copies. */
 
@@ -18,8 +18,8 @@ export const backup = (): TemplateResult => html`
     <h3>پشتیبان کامل دادهها</h3>
     <p class="muted">همه دادههای برنامه در یک فایل JSON روی گوشی ذخیره میشود.</p>
     <div class="buttons">
-      <button id="backupExport" class="btn-primary" type="button" @click=${AppBackup.exportFull}>تهیه پشتیبان</button>
-      <button id="backupImport" class="btn-neutral" type="button" @click=${AppBackup.importPick}>بازیابی از فایل</button>
+      <button id="backupExport" class="btn-primary" type="button" @click=${async () => (await loadLater()).AppBackup.exportFull()}>تهیه پشتیبان</button>
+      <button id="backupImport" class="btn-neutral" type="button" @click=${async () => (await loadLater()).AppBackup.importPick()}>بازیابی از فایل</button>
     </div>
   </section>`;
 

@@ -35,6 +35,8 @@ export interface RecordListChoice<T> {
 export interface RecordList {
   /** Reads the records anew and draws; call it after every change. Keeps the scroll place and the search. */
   draw(): void;
+  /** The same for another choice among the records: that begins with its first rows. */
+  fromStart(): void;
 }
 
 const LOST = html`<p class="empty">این فهرست روی گوشی خوانده نشد.<br>با بازیابی آخرین پشتیبان برمیگردد.</p>`;
@@ -92,6 +94,7 @@ export function recordList<T>(choice: RecordListChoice<T>): RecordList {
       read();
       rows.draw(found());
     },
+    fromStart: drawFromStart,
   };
 }
 

@@ -90,6 +90,35 @@ test("a name without a blank leaves the customers' cards on the screen", async (
   assert.equal(await page.evaluate(() => document.documentElement.scrollWidth), 320);
 });
 
+test("large text tears no label or card number apart, and leaves the round tab whole", async () => {
+  const card = "6037 9912 3456 7890";
+  const page = await narrow("invoice_select", {
+    customers: [{ ...customer, name: "رضا", notes: `کارت ${card} ملت` }],
+  });
+  const linesOf = (text: string) =>
+    page
+      .getByText(text, { exact: true })
+      .last()
+      .evaluate((element) => {
+        const range = document.createRange();
+        range.selectNodeContents(element);
+        return new Set([...range.getClientRects()].map(({ top }) => Math.round(top))).size;
+      });
+  const enlarge = () => page.addStyleTag({ content: "html { -webkit-text-size-adjust: 130% !important }" });
+  await page.locator("#vPayable").waitFor();
+  await enlarge();
+  assert.equal(await linesOf("قابل پرداخت"), 1);
+  const [tab, buttons] = [page.locator(".ic-wrap"), page.locator("#bottomButtons")];
+  const { y } = (await tab.boundingBox())!;
+  const above = (await buttons.boundingBox())!;
+  assert.ok(y >= above.y + above.height, "the buttons cover the tab");
+
+  await page.goto(new URL("customer_view.html", page.url()).href);
+  await page.getByText(card).waitFor();
+  await enlarge();
+  assert.equal(await linesOf(card), 1);
+});
+
 test("a date among other facts is not torn over two lines", async () => {
   const page = await narrow("invoice_select", {
     customers: [{ ...customer, name: "فاطمه محمدی" }],

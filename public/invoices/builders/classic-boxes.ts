@@ -184,12 +184,10 @@ function date(): TemplateResult {
 export const payment = (): TemplateResult => html`
   <section class="paper-box">
     <h3>اطلاعات پرداخت</h3>
-    <div class="fields">
-      ${field("نام", open.form, "payName", { id: "payName", changed })}
-      ${field("کارت", open.form, "payCard", { id: "payCard", changed, keyboard: "numeric" })}
-      ${field("حساب", open.form, "payAccount", { id: "payAccount", changed })}
-      ${field("شبا", open.form, "payIban", { id: "payIban", changed })}
-    </div>
+    ${field("نام", open.form, "payName", { id: "payName", changed })}
+    ${field("کارت", open.form, "payCard", { id: "payCard", changed, keyboard: "numeric" })}
+    ${field("حساب", open.form, "payAccount", { id: "payAccount", changed })}
+    ${field("شبا", open.form, "payIban", { id: "payIban", changed })}
   </section>`;
 
 /** They are printed out of the settings; the invoice does not carry them. */

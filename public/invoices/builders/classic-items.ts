@@ -195,7 +195,7 @@ export function totalsBox(): TemplateResult {
   const { subtotal, lineDiscount, discount, tax, taxPercent, roundCut, total } = totals();
   const row = (label: string, amount: number) =>
     html`<div class="row spread"><span>${label}</span><span class="amount">${money(amount)}</span></div>`;
-  return html`<section id="totalsBox" class="paper-box">
+  return html`<section id="totalsBox" class="paper-box sums">
     ${row("جمع کل", subtotal)}
     ${lineDiscount ? row("تخفیف آیتمها", lineDiscount) : ""}
     ${discount ? row("تخفیف کلی", discount) : ""}

@@ -116,7 +116,7 @@ function footer() {
   const row = (label: string, id: string, value: unknown) =>
     html`<div class="row spread"><span>${label}</span><span id=${id} class="amount">${value}</span></div>`;
   return html`
-    <section class="card footer-sec">
+    <section class="card footer-sec sums">
       <h3>انتهای فاکتور</h3>
       ${row("جمع", "vSub", rial(sums.subtotal))}
       ${row("جمع تخفیف ها", "vLineDisc", rial(sums.lineDiscount))}

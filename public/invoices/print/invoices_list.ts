@@ -8,7 +8,7 @@ import { badge } from "../../ui/badge.ts";
 import { byId } from "../../ui/dom.ts";
 import { dot } from "../../ui/dotted.ts";
 import { keepPlace } from "../../ui/kept-place.ts";
-import { recordList } from "../../ui/record-list.ts";
+import { type RecordList, recordList } from "../../ui/record-list.ts";
 import "../../shell/app-mode.ts";
 import { findInvoice } from "../../core/invoices/invoice.ts";
 import {
@@ -28,7 +28,7 @@ import { written } from "../../ui/written.ts";
 import { listedInvoices, matchesSearch, partyOf, SORTS, standings } from "./listing.ts";
 
 let filter: InvoiceFilter = "all";
-let list: { draw(): void };
+let list: RecordList;
 let paidOf = notedPaid;
 
 const chips = () => [...document.querySelectorAll<HTMLElement>("#filterChips [data-f]")];
@@ -36,7 +36,7 @@ const chips = () => [...document.querySelectorAll<HTMLElement>("#filterChips [da
 function setFilter(chosen: string): void {
   filter = chosen as InvoiceFilter;
   for (const chip of chips()) chip.classList.toggle("active", chip.dataset.f === chosen);
-  list.draw();
+  list.fromStart();
 }
 
 /** The card wears the colour of its state's badge. */

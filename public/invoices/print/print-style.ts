@@ -23,6 +23,8 @@ export const INVOICE_STYLE = `
 .inv-items th { white-space: nowrap; }
 .invoice-box .inv-mid { text-align: center; }
 .invoice-box .inv-amount { text-align: left; white-space: nowrap; }
+/* a phone or card number goes to the next line as a whole, where it fits there */
+.invoice-box bdi[dir="ltr"] { display: inline-block; text-align: right; }
 .inv-title { color: #0f172a; font-size: 20px; font-weight: 800; }
 .inv-fine { color: #4b5563; font-size: 12px; }
 .inv-lines, .inv-fine, .inv-footer { white-space: pre-line; }
