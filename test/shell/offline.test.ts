@@ -272,3 +272,8 @@ test("a page kept longer than its script is fetched anew", async () => {
   await page.locator("#customerName").waitFor();
   errors.length = 0;
 });
+
+test("the installed application begins with a page that is there", async () => {
+  const { start_url } = JSON.parse(await readFile(join(web, "manifest.json"), "utf8"));
+  assert.match(await readFile(join(web, start_url), "utf8"), /<html/);
+});
