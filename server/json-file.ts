@@ -32,9 +32,9 @@ export function readJsonFile<T>(path: string, isSound: (value: unknown) => boole
   return undefined;
 }
 
-export function setAside(path: string, bring: (from: string, to: string) => void = renameSync): void {
+export function setAside(path: string): void {
   const aside = `${path}.unreadable-${Date.now()}`;
-  bring(path, aside);
+  renameSync(path, aside);
   console.error(`${path} could not be read; it is kept as ${aside}`);
 }
 
@@ -96,15 +96,14 @@ export function appendWhole(path: string, text: string | Uint8Array): void {
 
 export const writeJsonFile = (path: string, value: unknown): void => replaceFile(path, JSON.stringify(value));
 
-/** The new text takes the old one's place at once, or not at all. One that may outgrow a string comes in pieces. */
-export function replaceFile(path: string, text: string | Uint8Array | Iterable<string | Uint8Array>): void {
+/** The new text takes the old one's place at once, or not at all. */
+export function replaceFile(path: string, text: string | Uint8Array): void {
   mkdirSync(dirname(path), { recursive: true });
   const fresh = `${path}.tmp`;
   try {
     const file = openSync(fresh, "w", 0o600);
     try {
-      const isWhole = typeof text === "string" || text instanceof Uint8Array;
-      for (const piece of isWhole ? [text] : text) writeFileSync(file, piece);
+      writeFileSync(file, text);
       // on the disk before it takes the old one's place: a machine that stops must not leave an empty file
       fsyncSync(file);
     } finally {

@@ -39,7 +39,7 @@ export function openSentFiles(base: string) {
       [...own].map(([id, size]): Entry => [account, size, id]),
     );
     if (lines < 2 * entries.length + 1000) return;
-    replaceFile(log, entries.map(lineOf));
+    replaceFile(log, entries.map(lineOf).join(""));
     lines = entries.length;
   };
   const pathsOf = (id: string) => [join(base, id), join(base, `${id}.type`)] as const;
