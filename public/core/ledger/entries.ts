@@ -126,6 +126,10 @@ export const NOTHING_OWED = "nothing_owed";
 export const MOVED_AWAY = "moved_away";
 const WAITS = [NOTHING_OWED, MOVED_AWAY, CUSTOMER_DELETED, ALL_TIP];
 
+/** What a deleted customer paid is paid: his jobs and invoices stay, and do not ask for it again. */
+export const countsForDocuments = ({ voided, voidReason }: LedgerEntry): boolean =>
+  !voided || voidReason === CUSTOMER_DELETED;
+
 /** The row counts, or will again: with its document, or with its customer out of the trash. */
 export const isStanding = (row: LedgerEntry): boolean => !row.voided || WAITS.includes(row.voidReason ?? "");
 

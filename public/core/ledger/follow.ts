@@ -3,7 +3,16 @@ import type { LedgerEntry, Payment, PaymentAllocation } from "../../common/recor
 import { bookPayment } from "./booking.ts";
 import { documentsOfJob } from "./debt.ts";
 import { type DocumentType, documentOwner, findDocument, findJob } from "./documents.ts";
-import { accountOf, activeLedger, allRowsOf, changed, isStanding, MOVED_AWAY, reviveRow } from "./entries.ts";
+import {
+  accountOf,
+  activeLedger,
+  allRowsOf,
+  changed,
+  countsForDocuments,
+  isStanding,
+  MOVED_AWAY,
+  reviveRow,
+} from "./entries.ts";
 import { documentsNamed, type PaymentLike, paidByDocument } from "./paid.ts";
 import { totalOf } from "./share-out.ts";
 import { cutShares, sharesIn } from "./shares.ts";
@@ -76,19 +85,18 @@ export function passOn(account: string, moved: ReadonlySet<string> = new Set()):
   return [...receivers];
 }
 
-const counts = (row: LedgerEntry): boolean => !row.voided || row.voidReason === CUSTOMER_DELETED;
-
 function receiverOfDiscount(row: LedgerEntry, moved: ReadonlySet<string>): string | null {
   const { refType, refId, linkedPaymentId, ofBalance } = row;
   const isMoved = moved.has(refKey(refType, refId)) && row.voidReason !== MOVED_AWAY;
   // one that was given with a payment goes where that goes
-  if (!refId || linkedPaymentId || ofBalance || !(counts(row) || (isMoved && isStanding(row)))) return null;
+  if (!refId || linkedPaymentId || ofBalance || !(countsForDocuments(row) || (isMoved && isStanding(row))))
+    return null;
   return findDocument(refType, refId) ? accountOf(documentOwner(refType, refId)) : null;
 }
 
 /** The one who has all that a payment was taken for; null where there is no such one, or it has not gone anywhere. */
 function receiverOf(row: LedgerEntry, moved: ReadonlySet<string>): string | null {
-  if (row.type !== "payment" || !counts(row)) return null;
+  if (row.type !== "payment" || !countsForDocuments(row)) return null;
   const own = sharesIn(row).filter((share) => !share.autoCredit);
   const { freed = [] } = row;
   const ownerOf = ({ type, refId }: PaymentAllocation) => accountOf(documentOwner(type, refId));

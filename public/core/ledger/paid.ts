@@ -1,10 +1,10 @@
 import { isRealCustomer } from "../../common/ids.ts";
 import type { LedgerEntry } from "../../common/records.ts";
 import { type DocumentType, documentOwner } from "./documents.ts";
-import { accountOf, allRowsOf, book, type Paid } from "./entries.ts";
+import { accountOf, allRowsOf, book, countsForDocuments, type Paid } from "./entries.ts";
 import { ensureMigrated, ledgerVersion } from "./migration.ts";
 import { records } from "./store.ts";
-import { CUSTOMER_DELETED, refKey } from "./values.ts";
+import { refKey } from "./values.ts";
 
 /** What has been paid and forgiven on each document, and its mark on invoices and jobs. */
 
@@ -25,8 +25,7 @@ export function paidByDocument(account: string): Map<string, Paid> {
     sums[part] += amount;
     result.set(key, sums);
   };
-  // what a deleted customer paid is paid: his jobs and invoices stay, and do not ask for it again
-  const rows = allRowsOf(account).filter((row) => !row.voided || row.voidReason === CUSTOMER_DELETED);
+  const rows = allRowsOf(account).filter(countsForDocuments);
   for (const row of rows) {
     if (row.type === "discount" && row.refId) {
       add(refKey(row.refType, row.refId), "discount", row.amount);
