@@ -5,7 +5,7 @@ import { AppDB } from "../../core/store/db.ts";
 import { jobsOfDay } from "../../core/workers/mirror.ts";
 import { showJobDetail } from "../../shell/links.ts";
 import { dot } from "../../ui/dotted.ts";
-import { listSheet } from "../../ui/drawn-sheet.ts";
+import { closeButton, listSheet } from "../../ui/drawn-sheet.ts";
 import { written } from "../../ui/written.ts";
 
 /** The jobs of one worked day. */
@@ -38,6 +38,6 @@ const jobsSheet = listSheet("attendanceJobs", () => {
     body: jobs.length
       ? jobs.map(jobCard)
       : html`<p class="empty">کاری برای این حضور ثبت نشده یا پیدا نشد.<br><small><bdi>${written(shown.jobTitle)}</bdi></small></p>`,
-    actions: html`<button class="btn-neutral" type="button" @click=${() => jobsSheet.close()}>بستن</button>`,
+    actions: closeButton(),
   };
 });

@@ -5,7 +5,7 @@ import { own } from "../../common/own.ts";
 import { PAYMENT_METHODS } from "../../core/ledger/receipts.ts";
 import type { FinancialReport, ReportTransaction } from "../../core/report/report.ts";
 import { dot, dotted } from "../../ui/dotted.ts";
-import { listSheet } from "../../ui/drawn-sheet.ts";
+import { closeButton, listSheet } from "../../ui/drawn-sheet.ts";
 import { sheetList } from "../../ui/portions.ts";
 import { written } from "../../ui/written.ts";
 import { nameOf, report } from "./page.ts";
@@ -34,7 +34,7 @@ const sheet = listSheet("kpiDetail", () => {
     title,
     body: html`<p class="muted">${subtitle}</p>
       <div class="row spread ruled total"><b>جمع</b><b class="amount">${toman(total)}</b></div>${rows}`,
-    actions: html`<button class="btn-neutral" type="button" @click=${() => sheet.close()}>بستن</button>`,
+    actions: closeButton(),
   };
 });
 
