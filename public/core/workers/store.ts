@@ -1,7 +1,7 @@
 import { dialable } from "../../common/phone-number.ts";
 import type { Worker } from "../../common/records.ts";
 import { AppDB } from "../store/db.ts";
-import { storedText } from "../store/whole-store.ts";
+import { storedKeys, storedText } from "../store/whole-store.ts";
 import { ALL_WORKER_KEYS } from "../trash/entries.ts";
 
 /** The workers of the shop. What each of them worked and was paid lies under keys of its own (`WORKER_KEYS`). */
@@ -38,6 +38,12 @@ export function workerNamer(): (one: { workerId: string; workerName?: string }) 
 /** Whether the phone holds days or pay of a worker, which nobody else could give back. */
 export const hasRecords = (id: string): boolean =>
   ALL_WORKER_KEYS.some((prefix) => !["[]", "{}", "", null].includes(storedText(prefix + id)));
+
+/** The keys under which the phone has days or pay of any worker. */
+export const recordKeys = (): string[] =>
+  storedKeys()
+    .filter((key) => ALL_WORKER_KEYS.some((prefix) => key.startsWith(prefix)))
+    .sort();
 
 /** Typed phones as they are stored: digits and a plus sign. */
 export const dialled = (phones: readonly string[]): string[] => phones.map(dialable).filter(Boolean);

@@ -7,8 +7,9 @@ import { type Collection, WORKER_RECORDS } from "../../../common/team-collection
 import { accountId } from "../../social/session.ts";
 import { AppDB } from "../../store/db.ts";
 import type { StoredValues } from "../../store/stored-keys.ts";
-import { storedKeys, storedText } from "../../store/whole-store.ts";
+import { storedText } from "../../store/whole-store.ts";
 import { ALL_WORKER_KEYS } from "../../trash/entries.ts";
+import { recordKeys } from "../../workers/store.ts";
 import { contentMark, exchangedIn, hasChanged, type Marks, readMarks, rowMark } from "../marks.ts";
 import { type Form, fromRows, type Rows, rowsOf } from "../rows.ts";
 import { apartFrom, withRecords } from "../worker-records.ts";
@@ -124,8 +125,7 @@ const prints = new Map<Key, { text: string | null; print: string }>();
 function textWithRecords(): string | null {
   const text = storedText("workers");
   if (text === null) return null;
-  const own = storedKeys().filter((key) => ALL_WORKER_KEYS.some((prefix) => key.startsWith(prefix)));
-  return [text, ...own.sort().map((key) => key + localStorage.getItem(key))].join("\n");
+  return [text, ...recordKeys().map((key) => key + localStorage.getItem(key))].join("\n");
 }
 
 /** The phone's rows of a key, workers with their days and pay; null when it has none that can be read. */

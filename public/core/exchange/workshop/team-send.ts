@@ -6,8 +6,8 @@ import { getText, setText } from "../../../common/texts.ts";
 import { PelmaroOnline } from "../../online/online.ts";
 import { answerOf, PelmaroAuth } from "../../social/auth-service.ts";
 import { AppDB } from "../../store/db.ts";
-import { storedKeys, storedText } from "../../store/whole-store.ts";
-import { ALL_WORKER_KEYS } from "../../trash/entries.ts";
+import { storedText } from "../../store/whole-store.ts";
+import { recordKeys } from "../../workers/store.ts";
 import { noteRefusal } from "../slot/incomplete.ts";
 import { guest, SHUT_OUT } from "./guest.ts";
 import { exchange, isUnused, type Operation, type TeamServer } from "./team-exchange.ts";
@@ -120,10 +120,7 @@ async function exchangeChanges(teamId: string): Promise<void> {
 const isSame = (a: readonly unknown[], b: readonly unknown[]): boolean =>
   a.length === b.length && a.every((text, i) => text === b[i]);
 
-function sharedTexts(): (string | null)[] {
-  const isOfWorker = (key: string) => ALL_WORKER_KEYS.some((prefix) => key.startsWith(prefix));
-  return [...COLLECTIONS, ...storedKeys().filter(isOfWorker).sort()].map(storedText);
-}
+const sharedTexts = (): (string | null)[] => [...COLLECTIONS, ...recordKeys()].map(storedText);
 
 /** Told once on the home screen. */
 function noteShutOut(): void {
