@@ -76,8 +76,8 @@ export function amountWith(job: Job, invoice: PendingInvoice, choice?: LinkChoic
     // less was typed, and the invoice corrected to that: it takes the difference along
     return { sum: left === undefined ? left : left - Math.min(0, former?.replaced ?? 0), parts };
   }
-  const goesOn = () => former && formerPlace(former, amount, invoiceWorth(invoice));
-  return withInvoice(amount, invoice, isChosen ? chosenPlace() : (goesOn() ?? {}));
+  if (isChosen) return withInvoice(amount, invoice, chosenPlace());
+  return withInvoice(amount, invoice, former ? formerPlace(former, amount, invoiceWorth(invoice)) : {});
 
   function chosenPlace(): Partial<Place> {
     const place = placeFor(invoice, job, amount);
