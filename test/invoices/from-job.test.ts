@@ -102,4 +102,23 @@ for (const [invoiceBuilderMode, builder] of Object.entries(BUILDERS)) {
     await give("رضا");
     assert.deepEqual(await answered(), ["replace", 5_100_000]);
   });
+
+  test(`a quote and then the final invoice charge the job once: ${invoiceBuilderMode}`, async () => {
+    const { page, stored } = await open("jobs", {
+      query: "open=j1",
+      store: { ...store, invoiceBuilderMode },
+    });
+    const jobs = page.url();
+    for (const isFinal of [false, true]) {
+      await page.goto(jobs);
+      await page.locator("#jobProfile").getByText("صدور فاکتور").click();
+      await page.waitForURL(/invoice_(select|nostalgic)\.html/);
+      await page.locator("body:not([aria-busy])").waitFor({ state: "attached" });
+      if (isFinal) await builder.add(page);
+      await builder.save(page);
+      await page.click("#jobRaiseSheet .btn-primary");
+      await page.waitForURL(/invoices_list/);
+    }
+    assert.equal((await stored("jobs"))[0].amount, 5_275_000);
+  });
 }

@@ -132,6 +132,13 @@ const write = (
   answered(record, (choice) => saveInvoice(record, choice));
 };
 const fromJob = { fromJob: true };
+/** "صدور فاکتور": the job's line under its title, at the job's amount unless another is typed, and further lines. */
+const issue = (
+  id: string,
+  { at = AppDB.findById("jobs", "j")!.amount!, name = "j", more = [] as number[], taxPercent = 0 } = {},
+) => write(id, [], { items: [{ ...line(at, true), name }, ...more.map((sum) => line(sum))], taxPercent });
+const move = (id: string, jobId: string) =>
+  write(id, [], { items: invoiceForm(findInvoice(id)!).items, jobId });
 const onWrongJob = (id: string, sums: number[]) => {
   write(id, sums, { jobId: "k" });
   write(id, sums, { jobId: "j" });
@@ -448,6 +455,191 @@ const stories: [what: string, job: number, steps: () => void, owed: number][] = 
       write("i", [5000, 900]);
     },
     5900,
+  ],
+  [
+    "a quote, a deposit, and the final invoice with a line more",
+    60000,
+    () => {
+      issue("i");
+      pay(20000);
+      issue("final", { more: [3500] });
+    },
+    43500,
+  ],
+  [
+    "the same, and the quote deleted",
+    60000,
+    () => {
+      issue("i");
+      pay(20000);
+      issue("final", { more: [3500] });
+      remove("i");
+    },
+    43500,
+  ],
+  [
+    "issued, paid, and issued for a copy",
+    2800,
+    () => {
+      issue("i");
+      pay(2800);
+      issue("copy");
+    },
+    0,
+  ],
+  [
+    "issued twice, and the copy deleted",
+    1800,
+    () => {
+      issue("i");
+      issue("copy");
+      remove("copy");
+    },
+    1800,
+  ],
+  [
+    "issued, issued with a line more, and the first one deleted",
+    1800,
+    () => {
+      issue("i");
+      issue("final", { more: [350] });
+      remove("i");
+    },
+    2150,
+  ],
+  [
+    "issued, material by hand, and one for all",
+    5000,
+    () => {
+      issue("i");
+      write("wire", [800]);
+      issue("all");
+    },
+    5800,
+  ],
+  [
+    "two stages, and one for all",
+    5000,
+    () => {
+      issue("i", { at: 2500 });
+      issue("more", { at: 2500 });
+      issue("all");
+    },
+    5000,
+  ],
+  [
+    "issued for less, and issued again",
+    5000,
+    () => {
+      issue("i", { at: 4500 });
+      issue("copy");
+    },
+    4500,
+  ],
+  [
+    "issued with tax, and again at the price",
+    5000,
+    () => {
+      issue("i", { taxPercent: 9 });
+      issue("copy", { at: 5000, taxPercent: 9 });
+    },
+    5450,
+  ],
+  [
+    "an itemised quote, a deposit, and issued for more",
+    0,
+    () => {
+      write("i", [40000, 19000]);
+      pay(20000);
+      issue("final", { at: 61200 });
+    },
+    41200,
+  ],
+  [
+    "half of it issued, and issued again",
+    5000,
+    () => {
+      issue("i", { at: 2500 });
+      issue("more");
+    },
+    5000,
+  ],
+  [
+    "the same with tax",
+    5000,
+    () => {
+      issue("i", { at: 2500, taxPercent: 9 });
+      issue("more", { at: 2500, taxPercent: 9 });
+    },
+    5450,
+  ],
+  [
+    "the same with wire on each",
+    5000,
+    () => {
+      issue("i", { at: 2500, more: [300] });
+      issue("more", { at: 2500, more: [300] });
+    },
+    5600,
+  ],
+  [
+    "three stages",
+    5000,
+    () => {
+      issue("i", { at: 2000 });
+      issue("more");
+      issue("last", { at: 1000 });
+    },
+    5000,
+  ],
+  [
+    "a stage, and a larger one",
+    5000,
+    () => {
+      issue("i", { at: 2000 });
+      issue("more", { at: 3500 });
+    },
+    5500,
+  ],
+  [
+    "issued, and again for extra work under the same title",
+    5000,
+    () => {
+      issue("i");
+      issue("more", { at: 2000 });
+    },
+    7000,
+  ],
+  [
+    "issued, and again for larger work of another name",
+    5000,
+    () => {
+      issue("i");
+      issue("more", { at: 6000, name: "تابلو" });
+    },
+    11000,
+  ],
+  [
+    "issued, and again for a second visit",
+    1800,
+    () => {
+      issue("i");
+      issue("more", { name: "بازدید دوم" });
+    },
+    3600,
+  ],
+  [
+    "a quote and the final invoice, each put on a wrong job and back",
+    5000,
+    () => {
+      issue("i", { at: 4500 });
+      issue("final", { more: [350] });
+      move("i", "k");
+      move("i", "j");
+      write("final", [4400, 350]);
+      onWrongJob("final", [4400, 350]);
+    },
+    4750,
   ],
 ];
 

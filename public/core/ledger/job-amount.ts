@@ -111,11 +111,13 @@ export function setAmount(job: Job, amount: JobAmount): void {
   Object.assign(job, fieldsOf(amount));
 }
 
-/** The invoice leaves the job with all that it has put in. */
+/** The invoice leaves the job with all that it has put in; a quote leaves the amount to the invoice that came for it. */
 export function takeOut(job: Job, invoice: Invoice): void {
   const part = partOf(job, invoice.id);
-  if (part && isInstead(part)) invoice.insteadIn = [job.id, ...(part.over ?? [])];
-  setAmount(job, amountWith(job, invoice, "keep"));
+  const wasInstead = part && isInstead(part);
+  if (wasInstead) invoice.insteadIn = [job.id, ...(part.over ?? [])];
+  if (wasInstead && job.invoiceParts?.some(({ over }) => over?.includes(part.id))) leaveIn(job, invoice);
+  else setAmount(job, amountWith(job, invoice, "keep"));
 }
 
 /** The job's amount stays, and remembers what the invoice has put in. */

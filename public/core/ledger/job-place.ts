@@ -1,5 +1,6 @@
 import { converted, invoiceWorth } from "../../common/currency.ts";
 import type { Invoice, InvoiceLine, InvoicePart, Job } from "../../common/records.ts";
+import { isSameText } from "../../common/search.ts";
 import { jobEffectivePaid } from "./debt.ts";
 import { findInvoice } from "./documents.ts";
 import { type JobAmount, worthOf } from "./job-price.ts";
@@ -53,15 +54,16 @@ function billedBy(invoice: PendingInvoice, job: Job, amount: JobAmount, own?: In
   const over = others.filter(isGone).map(({ id }) => id);
   // corrected to the total that was typed for the job
   if (rest && sums.includes(rest + worthOf(own))) return { replaced: rest, over };
-  if (rest <= 0) return null;
-
   const [left, ...formerOver] = (!own && invoice.insteadIn) || [];
   const isBack = left === job.id;
+  const stoodForAll = isBack && invoices.every(({ id }) => formerOver.includes(id));
+  if (!own && invoices.length && (stoodForAll || billsAgain(invoice, job, amount)))
+    return wholeAmount(amount);
+  if (rest <= 0) return null;
+
   const isBegun = !own && (isBack || ofJob.length > 0);
   const all = restBeside([], amount, own);
-  const speaksForAll = invoices.length
-    ? (isBegun && ofJob.includes(all)) || (isBack && invoices.every(({ id }) => formerOver.includes(id)))
-    : isBegun || lines.includes(all);
+  const speaksForAll = invoices.length ? isBegun && ofJob.includes(all) : isBegun || lines.includes(all);
   if (speaksForAll || sums.includes(all)) return wholeAmount(amount, own);
   const isBilled = (one: number) => one > 0 && (sums.includes(one) || lines.includes(one));
   if (isBilled(rest)) return { replaced: rest, over };
@@ -70,20 +72,34 @@ function billedBy(invoice: PendingInvoice, job: Job, amount: JobAmount, own?: In
   return isBegun ? { replaced: rest, over } : null;
 }
 
+/**
+ * The job's own line under its title, at the job's amount or above it: a copy, or the final invoice after a quote. While
+ * the amount is less than the price that was agreed, a line that was raised or fits in once more is the next stage.
+ */
+function billsAgain(invoice: PendingInvoice, job: Job, { sum: all = 0, parts }: JobAmount): boolean {
+  const { sums, titled } = sumsIn(invoice, job);
+  const price = parts.find(isInstead)?.replaced ?? 0;
+  return titled.some((line) =>
+    line === all || sums.includes(all) ? all >= price || 2 * line > price : line > all && all >= price,
+  );
+}
+
 export const wholeAmount = (amount: JobAmount, own?: InvoicePart) => ({
   replaced: restBeside([], amount, own),
   over: amount.parts.filter((part) => part !== own).map(({ id }) => id),
 });
 
-/** What an invoice names, in toman: its sums, its lines, and those of them that came from the job. */
+/** What an invoice names, in toman: its sums, its lines, those that came from the job, and still bear its title. */
 function sumsIn(invoice: PendingInvoice, job: Job) {
   const { items = [], total = 0, tax = 0, roundCut = 0, subtotal = 0, currency } = invoice;
   const worth = (amount: number) => Math.round(converted(amount, currency));
   const price = (line: InvoiceLine) => worth(line.price * line.count);
+  const ofJob = items.filter((line) => line.ofJob === job.id);
   return {
     sums: [total, total + roundCut, total + roundCut - tax, subtotal].map(worth),
     lines: items.flatMap((line) => [price(line), price(line) - worth(line.discount)]),
-    ofJob: items.filter((line) => line.ofJob === job.id).map(price),
+    ofJob: ofJob.map(price),
+    titled: ofJob.filter(({ name }) => isSameText(name, job.title)).map(price),
   };
 }
 
