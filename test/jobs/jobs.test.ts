@@ -48,7 +48,13 @@ test("who is meant by a name and a number, in both forms", async (t) => {
     ["another name, the number taken out", "مریم", "", ["new name=مریم"]],
     ["somebody's name, written whole", "پروین", reza.phone, ["c_5"]],
     ["his name and his number", "پروین", "0937", ["c_5"]],
-    ["his name and a number of nobody", "پروین", "0999", ["c_5 phone=0999", "new name=پروین phone=0999"]],
+    ["his name and a number of nobody", "پروین", "0999", ["new name=پروین phone=0999", "c_5 phone=0999"]],
+    [
+      "the name of one who has no number, and a number of nobody",
+      unnamed.name,
+      "0999",
+      ["c_4 phone=0999", `new name=${unnamed.name} phone=0999`],
+    ],
     ["his number below the former name", "رضا", "0937", ["c_5", "c_1 phone=0937"]],
     ["a new name for his number", "سارا", "0937", ["c_5 name=سارا phone=0937", "new name=سارا phone=0937"]],
     [

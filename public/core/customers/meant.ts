@@ -44,8 +44,11 @@ export function whoIsMeant(typedName: string, typedPhone: string, picked: Custom
   const [owner] = owners;
   if (namesakes.length) {
     const named = namesakes.map((customer): Meant => ({ customer, change: number }));
-    const isClear = named.length === 1 && !number.phone;
-    return isClear ? named : [...(owner ? [asHeIs(owner)] : []), ...named, fresh];
+    if (!number.phone) return named.length === 1 ? named : [...named, fresh];
+    if (owner) return [asHeIs(owner), ...named, fresh];
+    // one who has another number is more likely somebody else
+    const hasNumber = ({ customer }: Meant) => getCustomerPhonesArr(customer!).length > 0;
+    return [...named.filter((one) => !hasNumber(one)), fresh, ...named.filter(hasNumber)];
   }
   if (owner) {
     // the name that the form was opened with is no new name for the owner of the number
