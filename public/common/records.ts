@@ -373,6 +373,8 @@ export interface AttendanceRecord extends Presence {
   jobMode?: "none" | "single" | "today" | "one";
   jobId?: string;
   jobIds?: string[];
+  /** Those of them that had only some of its hours: the day is not theirs to shorten. */
+  partJobIds?: string[];
   jobTitle?: string;
   /** Marks of a record that a job's work log wrote. */
   fromJobWorklog?: boolean;

@@ -7,6 +7,7 @@ import { logDay, removeDay } from "../../public/core/jobs/day-log.ts";
 import { setFixedPay } from "../../public/core/jobs/workers-pay.ts";
 import { accountOf } from "../../public/core/workers/account.ts";
 import {
+  type DayHours,
   getExistingJobFixed,
   jobsForAttendanceDate,
   measuredDay,
@@ -253,6 +254,50 @@ test("a day that is put onto another job too is paid once; an evening is added t
   assert.deepEqual([accountOf(hourly).wage, spans("j2").length], [1400, 2]);
   changeJob("j2", (changed) => removeDay(changed, workDays("j2")[0]!));
   assert.deepEqual([accountOf(hourly).wage, spans("j1"), spans("j2")], [1000, ["18:00"], []]);
+});
+
+test("hours within a longer day of another job, or of none, leave that day whole", () => {
+  const [whole, half, long] = [plainDay("full", 8), plainDay("half", 8), clock("08:00", "17:00")];
+  const hourly: Worker = { id: "a", name: "", payType: "hourly", wage: 100 };
+  const daily: Worker = { ...hourly, payType: "daily", wage: 1000 };
+  const logOn = (jobId: string, hours: DayHours, replaces = false) =>
+    changeJob(jobId, (changed) => {
+      logDay(changed, { date: "2025-06-10", assignments: [{ workerId: "a", ...hours }], note: "", replaces });
+    });
+  const cases: [Worker, first: DayHours, part: DayHours, owed: number][] = [
+    [hourly, long, clock("15:00", "17:00"), 900],
+    [hourly, long, half, 900],
+    [daily, whole, half, 1000],
+    [daily, whole, clock("15:00", "17:00"), 1000],
+    [{ ...daily, payType: "custom" }, whole, half, 1000],
+  ];
+  for (const [worker, first, part, owed] of cases) {
+    for (const own of ["j1", ""]) {
+      start({ workers: [worker] });
+      if (own) logOn(own, first);
+      else storeDay("a", day("a_1", [], first));
+      const state = () => [accountOf(worker).wage, presence("j1").length, presence("j2").length];
+      const what = JSON.stringify([worker.payType, own, part]);
+      logOn("j2", part, true);
+      assert.deepEqual(state(), [owed, own ? 1 : 0, 1], what);
+      logOn("j2", clock("09:00", "10:00"));
+      assert.deepEqual(state(), [owed, own ? 1 : 0, 1], `${what} logged again`);
+      changeJob("j2", (changed) => removeDay(changed, workDays("j2")[0]!));
+      assert.deepEqual(state(), [owed, own ? 1 : 0, 0], `${what} taken off`);
+    }
+  }
+
+  // the job whose hours the day has still corrects them
+  start({ workers: [hourly] });
+  logOn("j1", long);
+  logOn("j2", clock("10:00", "12:00"), true);
+  logOn("j1", clock("08:00", "15:00"));
+  assert.equal(accountOf(hourly).wage, 700);
+  start({ workers: [hourly] });
+  logOn("j1", long);
+  logOn("j2", clock("08:00", "19:00"), true);
+  logOn("j2", long);
+  assert.equal(accountOf(hourly).wage, 900);
 });
 
 test("a night that a job's log takes for the next date's is on that date alone", () => {

@@ -198,6 +198,34 @@ test("hours that a job's log holds are asked about on the profile; an evening is
   await page.locator("#workerPanel .list-card").getByText("سیم کشی").waitFor();
 });
 
+test("half a day on another job, entered or edited on the profile, leaves the whole day whole", async () => {
+  const whole = { id: "a_1", date: "2025-06-10", dayType: "full", mode: "day", hours: 8, amount: 1_200_000 };
+  const half = { ...whole, id: "a_2", date: "2025-06-09", dayType: "half", hours: 4, amount: 500_000 };
+  const { page, stored } = await open("worker_view", {
+    query: "id=w1",
+    store: {
+      workers: [{ ...ali, payType: "custom" }],
+      jobs: [job, { ...job, id: "j2" }],
+      workerAttendance_w1: [whole, { ...half, jobMode: "single", jobId: "j2", jobIds: ["j2"] }],
+    },
+  });
+  const same = () => page.locator("#sameHours").getByText("جای قبلی را بگیرد").click();
+  const form = page.locator("#attendanceForm");
+  await form.getByText("نصف روز (½)").click();
+  await form.getByLabel("مرتبط با کار").selectOption("j1");
+  await form.locator("#addAttendance").click();
+  await same();
+  await page.locator(".day-card").last().getByText("ویرایش").click();
+  await page.locator("#editAttendance").getByLabel("روز", { exact: true }).selectOption("20");
+  await page.locator("#editAttendance").getByText("ذخیره").click();
+  await same();
+  await page.locator(".balance").getByText("۱٬۲۰۰٬۰۰۰").waitFor();
+  assert.deepEqual(
+    (await stored<AttendanceRecord[]>("workerAttendance_w1")).map(({ dayType, jobIds }) => [dayType, jobIds]),
+    [["full", ["j1", "j2"]]],
+  );
+});
+
 test("a worked day keeps its pay when its job is gone, or when it is entered again without one", async () => {
   const day = { dayType: "full", mode: "day", from: "08:00", to: "16:00", hours: 8, jobTitle: "سیم کشی" };
   const { page, stored, dialogs } = await open("worker_view", {

@@ -11,8 +11,10 @@ import {
 import { jobsOfDay, mirrorOntoJobs, presenceOf, withAssignments } from "../workers/mirror.ts";
 import { payOn } from "../workers/pay-history.ts";
 import {
+  asPartOf,
   isHalf,
   isWholeDay,
+  liesWithin,
   linkOfAll,
   newlyMet,
   sameHoursOf,
@@ -75,7 +77,7 @@ export const daysOnJob = (workerId: string, job: Job, date: string): AttendanceR
 
 /** The log made the record and nothing else has been tied to it: it goes with the logged day. */
 const isLogs = (record: AttendanceRecord): boolean =>
-  !!record.fromJobWorklog && jobsOfDay(record).length === 1;
+  !!record.fromJobWorklog && jobsOfDay(record).length === 1 && !record.partJobIds?.length;
 
 /** What a logged day meets of the worker's hours on the date. */
 export interface MetDays {
@@ -94,11 +96,12 @@ export function daysMetBy(job: Job, worker: Worker, date: string, assignment: Wo
   const again = records.find(({ id }) => id === attendanceId);
   if (again) return { day, own: [again], others: [] };
   const same = sameHoursOf(records, day);
-  const isOwn = (record: AttendanceRecord) =>
-    record.date === date &&
-    (jobsOfDay(record).length
-      ? jobsOfDay(record).includes(job.id) && !(isHalf(record) && isHalf(day))
-      : isWholeDay(record) && isWholeDay(day));
+  const isOwn = (record: AttendanceRecord) => {
+    if (record.date !== date) return false;
+    if (!jobsOfDay(record).length) return isWholeDay(record) && isWholeDay(day);
+    if (!jobsOfDay(record).includes(job.id)) return false;
+    return record.partJobIds?.includes(job.id) ? liesWithin([record], day) : !(isHalf(record) && isHalf(day));
+  };
   const own = same.filter(isOwn);
   return { day, own, others: newlyMet(records, same, own) };
 }
@@ -144,26 +147,27 @@ function syncWorkDayToWorkers(
       return [];
     }
     const met = daysMetBy(job, worker, day.date, assignment);
-    const held = replaces ? [...met.own, ...met.others] : met.own;
-    const [old] = held;
-    let others = records.filter((record) => !held.includes(record));
-    const asked = payOf(job, worker, day.date, assignment, old);
+    const same = replaces ? [...met.own, ...met.others] : met.own;
+    const asked = payOf(job, worker, day.date, assignment, same[0]);
     const byDay = asked.fixedByDay || isFixedByDay(records, job.id);
-    if (asked.fixedForJob) {
-      asked.fixedByDay = byDay;
-      others = daysWithFixedPay(others, job.id, asked.amount ?? 0, worker.id, byDay);
-    }
+    if (asked.fixedForJob) asked.fixedByDay = byDay;
     // a day of several jobs is paid by the first of them
-    const pay = old && !isPaidBy(job, old) ? payAsHeld(old) : asked;
-    const record = attendanceRecord(job, day, assignment, pay, held);
+    const pay = same[0] && !isPaidBy(job, same[0]) ? payAsHeld(same[0]) : asked;
+    const part = asPartOf(same, attendanceRecord(job, day, assignment, pay, []));
+    const record = part?.day ?? attendanceRecord(job, day, assignment, pay, same);
+    const held = part?.replaced ?? same;
+    const [old] = held;
+    let others = records.filter((one) => !held.includes(one));
+    if (asked.fixedForJob) others = daysWithFixedPay(others, job.id, asked.amount ?? 0, worker.id, byDay);
     if (!old && others.some(({ id }) => id === record.id)) record.id = newId("a_wl");
     others.splice(old ? records.indexOf(old) : 0, 0, record);
     saveWorkerAttendance(worker.id, others);
     showOnOtherJobs(job, worker.id, others, held);
     // a night that it stands for was on the job's day before
-    const nights = held.filter(({ date }) => date !== day.date);
+    const nights = [...held, record].filter(({ date }) => date !== day.date);
     job.workDays = mirrorOntoJobs([job], worker.id, others, nights)[0]!.workDays;
-    return [{ ...assignment, attendanceId: record.id }];
+    if (!part) return [{ ...assignment, attendanceId: record.id }];
+    return record.date === day.date ? [presenceOf(worker.id, record)] : [];
   });
 }
 
@@ -187,14 +191,18 @@ function leaveJob(workerId: string, job: Job, date: string): void {
   if (!records.some((record) => isOfDay(record, job, date))) return;
   const left = (record: AttendanceRecord): AttendanceRecord => {
     const jobIds = jobsOfDay(record).filter((one) => one !== job.id);
+    // without the job that had all of it the day is the others' own
+    const parts = record.partJobIds?.filter((one) => one !== job.id);
+    const isOthers = !record.partJobIds?.includes(job.id) && parts?.length === jobIds.length;
+    const partJobIds = parts?.length && !isOthers ? parts : undefined;
     const unpaid = record.fixedForJob &&
       isPaidBy(job, record) && { fixedForJob: false, fixedByDay: false, amount: ownAmountOf(record) ?? 0 };
     if (jobIds.length) {
       const titles = AppDB.list("jobs").flatMap(({ id, title }) => (jobIds.includes(id) && title) || []);
       const jobTitle = titles.join("، ") || record.jobTitle;
-      return { ...record, jobIds, jobId: jobIds[0], jobTitle, ...unpaid };
+      return { ...record, jobIds, partJobIds, jobId: jobIds[0], jobTitle, ...unpaid };
     }
-    return { ...record, jobMode: "none", jobIds, jobId: "", jobTitle: "", ...unpaid };
+    return { ...record, jobMode: "none", jobIds, partJobIds, jobId: "", jobTitle: "", ...unpaid };
   };
   saveWorkerAttendance(
     workerId,

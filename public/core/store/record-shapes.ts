@@ -401,6 +401,7 @@ export const SHAPES: {
       jobMode: "text",
       jobId: "text",
       jobIds: "texts",
+      partJobIds: "texts",
       jobTitle: "text",
       workDayId: "text",
       note: "text",

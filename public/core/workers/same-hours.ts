@@ -109,6 +109,34 @@ export function inPlaceOf(day: AttendanceRecord, others: readonly AttendanceReco
 }
 
 /**
+ * Hours on a job that lie within longer days of other jobs, or of none, leave those whole. Answers the first of them with
+ * the job added, and the days in whose place that comes; null for any other hours.
+ */
+export function asPartOf(same: readonly AttendanceRecord[], part: AttendanceRecord) {
+  const jobs = jobsOfDay(part);
+  const isOwn = (day: AttendanceRecord) =>
+    jobsOfDay(day).some((id) => jobs.includes(id) && !day.partJobIds?.includes(id));
+  const around = same.filter((day) => !isOwn(day));
+  const [whole] = around;
+  if (!whole || !jobs.length || !liesWithin(around, part)) return null;
+  // what the whole day is worth by itself stays
+  const amount = part.fixedForJob ? part.amount : 0;
+  const day: AttendanceRecord = {
+    ...inPlaceOf(whole, [{ ...part, amount, ownAmount: undefined }]),
+    otAmount: part.otAmount || whole.otAmount,
+    partJobIds: [...new Set([...(whole.partJobIds ?? []), ...jobs])],
+  };
+  return { day, replaced: [whole, ...same.filter(isOwn)] };
+}
+
+/** A day by its type has no times of its own: what is shorter lies within it, as it does within what is longer. */
+export function liesWithin(days: readonly AttendanceRecord[], part: AttendanceRecord): boolean {
+  const hoursOf = (day: WorkedHours) => day.hours || (isHalf(day) ? 4 : 8);
+  const isShorter = hoursOf(part) < days.reduce((sum, day) => sum + hoursOf(day), 0);
+  return isShorter && (![part, ...days].every(isByTheHour) || !withoutHoursOf(part, days));
+}
+
+/**
  * A worker's days on two phones that recorded them without knowing of each other's: what both have is there once. A
  * whole or half day that the other phone has too is one with it; of a day by the clock the hours that are left stay.
  */

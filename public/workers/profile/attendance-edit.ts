@@ -5,7 +5,7 @@ import { AppDB } from "../../core/store/db.ts";
 import { tenths } from "../../core/workers/attendance.ts";
 import { jobsPlannedOn, payOfDay, storeDay, totalHours } from "../../core/workers/days.ts";
 import { jobsOfDay } from "../../core/workers/mirror.ts";
-import { inPlaceOf, newlyMet, sameHoursOf } from "../../core/workers/same-hours.ts";
+import { asPartOf, inPlaceOf, newlyMet, sameHoursOf } from "../../core/workers/same-hours.ts";
 import { settleSameHours } from "../../sheets/same-hours.ts";
 import { cancelButton, formSheet } from "../../ui/drawn-sheet.ts";
 import { moneyField, selectField, tickField } from "../../ui/fields.ts";
@@ -174,8 +174,9 @@ function saveEditAtt(): void {
   const days = workedDays();
   const met = newlyMet(days, sameHoursOf(days, day), [edited]);
   settleSameHours([{ worker: worker(), days: met }], (replaces) => {
-    const stored = replaces ? inPlaceOf(day, met) : day;
-    if (!storeDay(worker().id, stored, edited, fixed, replaces ? met : [])) return;
+    const part = replaces ? asPartOf(met, day) : null;
+    const stored = part?.day ?? (replaces ? inPlaceOf(day, met) : day);
+    if (!storeDay(worker().id, stored, edited, fixed, part?.replaced ?? (replaces ? met : []))) return;
     sheet.close();
     page.redraw();
   });

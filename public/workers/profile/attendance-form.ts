@@ -14,7 +14,7 @@ import {
   totalHours,
   usualAmount,
 } from "../../core/workers/days.ts";
-import { inPlaceOf, isWholeDay, sameHoursOf } from "../../core/workers/same-hours.ts";
+import { asPartOf, inPlaceOf, isWholeDay, sameHoursOf } from "../../core/workers/same-hours.ts";
 import { isByTheHour } from "../../core/workers/terms.ts";
 import { settleSameHours } from "../../sheets/same-hours.ts";
 import { drawOnChange } from "../../ui/drawn-sheet.ts";
@@ -215,8 +215,11 @@ function measured(day: AttendanceRecord, replaced: readonly AttendanceRecord[]):
 }
 
 function record(day: AttendanceRecord, fixedPay: number, replaced: readonly AttendanceRecord[]): void {
-  const [same = null, ...others] = replaced;
-  const one = same ? { ...same, ...inPlaceOf(day, replaced), ...measured(day, replaced), id: same.id } : day;
+  const part = asPartOf(replaced, day);
+  const [same = null, ...others] = part?.replaced ?? replaced;
+  const one =
+    part?.day ??
+    (same ? { ...same, ...inPlaceOf(day, replaced), ...measured(day, replaced), id: same.id } : day);
   // an amount that was entered now is for the jobs that were named now
   const { jobMode, jobId, jobIds, jobTitle } = day;
   const stored = fixedPay ? { ...one, jobMode, jobId, jobIds, jobTitle } : one;
