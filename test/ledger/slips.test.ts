@@ -210,6 +210,23 @@ async function play(number: number, log: string[]): Promise<void> {
       give(customer, amount + forgiven);
       return [id, wrong, customer, price, amount, forgiven];
     },
+    /** A deposit under a wrong name is typed too high; the work is put right first, and then the sum. */
+    depositOfOther() {
+      const [wrong, customer] = [freeCustomer(), freeCustomer()];
+      if (!wrong || !customer || Accounting.calcCustomerFinance({ id: wrong }).credit) return;
+      const [id, price] = [`j${++made}`, money() + 1];
+      const record = { id, title: id, customerId: wrong, amount: price, scheduledAt: day(), status: "todo" };
+      AppDB.put("jobs", [...AppDB.list("jobs"), record as Job]);
+      Accounting.recordChargeForJob(record as Job);
+      const allocations = [shareOf("job", id, price, 1)];
+      const receipt = savePayment({ ...received(1), customerId: wrong, allocations })!;
+      storeJobPayment(job(id), received(2 * price), receipt);
+      setJob(id, { customerId: customer });
+      for (const _ of ["corrected", "saved once more"]) assert.ok(editPayment(receipt.id, received(price)));
+      works.set(id, { customer, price, bills: [] });
+      give(customer, price);
+      return [id, wrong, customer, price];
+    },
     payBill() {
       const [, work] = freeWork() ?? [];
       const bill = work?.bills.length ? invoice(pick(work.bills).id) : null;
@@ -466,6 +483,10 @@ async function play(number: number, log: string[]): Promise<void> {
     one.undo();
   };
   const check = () => {
+    for (const { id, customerId } of AppDB.list("payments")) {
+      const rows = AppDB.list("ledger").filter((row) => row.type === "payment" && row.paymentId === id);
+      for (const row of rows) assert.equal(row.customerId, customerId, `the receipt ${id} and its row`);
+    }
     // no price but that of the job that was in hand has changed
     for (const [id, work] of works) if (!isLocked(id)) assert.equal(job(id).amount, amountOf(work), id);
     for (const id of CUSTOMERS) {

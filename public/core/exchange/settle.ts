@@ -1,5 +1,5 @@
 import { idText } from "../../common/ids.ts";
-import type { Customer, LedgerEntry } from "../../common/records.ts";
+import type { Customer, LedgerEntry, Payment } from "../../common/records.ts";
 import { together } from "../ledger/entries.ts";
 import { fitJobAmounts } from "../ledger/links.ts";
 import { editPaymentEntry, revivePayment, voidAllForPaymentId } from "../ledger/payments.ts";
@@ -57,6 +57,7 @@ export function settleExchange(): boolean {
       restoreReturned(left.conflicts?.deleted) &&
       AppDB.atomically(() => {
         settle(left.conflicts);
+        listWithTheirRows();
         AppDB.remove(UNSETTLED);
         return true;
       }, "")
@@ -97,6 +98,17 @@ function settle(conflicts: Conflicts | null): void {
     settleAccounts(...customers);
   });
   bookWorkersAsRecorded();
+}
+
+/** One phone may have moved a receipt while the other corrected it: it is the customer's who has its row by now. */
+function listWithTheirRows(): void {
+  const owners = new Map<string | undefined, string | undefined>();
+  for (const row of AppDB.list("ledger")) if (row.type === "payment") owners.set(row.id, row.customerId);
+  const ownerOf = ({ ledgerId, customerId }: Payment) => (customerId && owners.get(ledgerId)) || customerId;
+  const receipts = AppDB.list("payments");
+  if (receipts.every((one) => ownerOf(one) === one.customerId)) return;
+  const listed = receipts.map((one) => ({ ...one, customerId: ownerOf(one) }));
+  AppDB.put("payments", listed, { refused: "" });
 }
 
 /** Of the rows that a worker's payment has had in the ledger, the one that it names counts and no other. */

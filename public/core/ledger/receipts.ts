@@ -25,6 +25,9 @@ const storeChanged = (payment: Payment): boolean =>
     payments().map((one) => (one.id === payment.id ? payment : one)),
   );
 
+/** With another amount a receipt may pay one document alone, and have followed that to its new customer. */
+const ownerNow = (id: string): Pick<Payment, "customerId"> => ({ customerId: findPayment(id)!.customerId });
+
 /** The labels of the payment methods, in the order of the lists. */
 export const PAYMENT_METHODS: Readonly<Record<string, string>> = {
   cash: "نقد",
@@ -199,7 +202,7 @@ export function editPayment(id: string, change: PaymentChange, on?: Document): P
     }
     payment.ledgerId = ledgerIdOf(old);
     if (!changeRow(payment, amount, isOn)) return null;
-    const row = rowOf(payment);
+    const row = rowOf(Object.assign(payment, ownerNow(id)));
     if (row && amount !== before) Object.assign(payment, namedIn(row));
     return storeChanged(payment) ? payment : null;
   });
@@ -301,7 +304,7 @@ export function editPaymentOnJob(
     if (!row) return false;
     if (!record) return true;
     if (!Accounting.resizeTips(record, tipAmount)) return false;
-    return storeChanged({ ...record, ...change, ...tip, ...namedIn(row) });
+    return storeChanged({ ...record, ...change, ...tip, ...namedIn(row), ...ownerNow(record.id) });
   });
 }
 
