@@ -2,13 +2,29 @@ import { html, type TemplateResult } from "lit-html";
 import { copyText } from "../common/clipboard.ts";
 import { downloadText } from "../common/download.ts";
 import { messageOf } from "../common/errors.ts";
+import { faDigits } from "../common/money.ts";
 import { phonePlugins } from "../common/phone.ts";
 import { publish } from "../common/publish.ts";
 import { AppDB } from "../core/store/db.ts";
-import { cancelButton, closeButton, formSheet, listSheet, saveButton } from "../ui/drawn-sheet.ts";
+import {
+  cancelButton,
+  choiceButton,
+  closeButton,
+  formSheet,
+  listSheet,
+  saveButton,
+} from "../ui/drawn-sheet.ts";
 import { field } from "../ui/fields.ts";
 import { closeSheet } from "../ui/sheets.ts";
-import { backupFileName, buildPayload, checkBackup, restoreBackup } from "./full-backup.ts";
+import {
+  backupFileName,
+  bringMissing,
+  buildPayload,
+  type CheckedBackup,
+  checkBackup,
+  hasSlot,
+  restoreBackup,
+} from "./full-backup.ts";
 import { NativeIO } from "./native-io.ts";
 
 /** The panels of the full backup: save, share or copy it, and restore it from a file or a pasted text. */
@@ -117,7 +133,13 @@ async function copy({ text }: BackupFile, say: Say): Promise<void> {
   else say("کپی ممکن نشد.", false);
 }
 
-const importPick = (): void => importPanel.open();
+/** The user has come for what his new phone lacks: he isn't asked. */
+let wantsMissing = false;
+
+function importPick(wanted?: "missing"): void {
+  wantsMissing = wanted === "missing";
+  importPanel.open();
+}
 
 const importPanel = listSheet(PANEL, () => ({
   title: "بازیابی پشتیبان",
@@ -183,23 +205,56 @@ function restoreText(text: string, unreadable: string): void {
 }
 
 function restore(file: unknown): void {
-  let backup: ReturnType<typeof checkBackup>;
+  let backup: CheckedBackup;
   try {
     backup = checkBackup(file);
   } catch (error) {
     alert(messageOf(error));
     return;
   }
+  if (!hasSlot()) goBack(backup);
+  else if (wantsMissing) bring(backup);
+  else askWhich(backup);
+}
+
+function askWhich(backup: CheckedBackup): void {
+  const choice = (label: string, outcome: string, act: typeof bring) =>
+    choiceButton(label, outcome, () => {
+      question.close();
+      act(backup);
+    });
+  const question = formSheet("restoreChoice", () => ({
+    title: "با این پشتیبان چه کنم؟",
+    body: html`<div class="stack">
+      ${choice("آنچه کم است را بیاور", "کارهای جدیدتر و سطل زباله میماند. آنچه حذف شده برنمیگردد.", bring)}
+      ${choice("به وضعیت این پشتیبان برگرد", "هر چه در پشتیبان هست، حتی اگر حذف شده باشد، همانطور که بود روی همه گوشیهایت برمیگردد.", goBack)}</div>`,
+    actions: cancelButton(),
+  }));
+  question.open();
+}
+
+const bring = (backup: CheckedBackup): void =>
+  carryOut((lessened) => {
+    const trashed = bringMissing(backup, lessened);
+    const gone = trashed ? `\n${faDigits(trashed)} مورد که در این پشتیبان حذف شده بود به سطل زباله رفت.` : "";
+    return `آنچه کم بود اضافه شد. آنچه حذف کرده بودی برنگشت.${gone}`;
+  });
+
+function goBack(backup: CheckedBackup): void {
   const sure =
     confirm(
       `همه دادههای فعلی با این پشتیبان جایگزین شود؟\n\nکلیدها: ${backup.keyCount}\nتاریخ: ${backup.exportedAt}`,
     ) && confirm("تأیید نهایی: دادههای فعلی پاک میشوند.");
-  if (!sure) return;
+  if (sure) carryOut((lessened) => `${restoreBackup(backup, lessened)} کلید بارگذاری شد.`);
+}
+
+/** `store` answers what it has done, in the user's words. */
+function carryOut(store: (lessened: Set<string>) => string): void {
   try {
     const lessened = new Set<string>();
-    const count = restoreBackup(backup, lessened);
+    const done = store(lessened);
     closeSheet(PANEL);
-    alert(`بازیابی انجام شد.\n${count} کلید بارگذاری شد.\n${givenUp(lessened)}صفحه تازه میشود.`);
+    alert(`بازیابی انجام شد.\n${done}\n${givenUp(lessened)}صفحه تازه میشود.`);
     setTimeout(() => location.reload(), 300);
   } catch (error) {
     alert(`بازیابی ناموفق:\n${messageOf(error)}`);

@@ -1,8 +1,17 @@
+import { BACKUP_KEYS } from "../common/backup-keys.ts";
+import { isJson, isObject, parsedObject } from "../common/json.ts";
+import { own } from "../common/own.ts";
 import { joinFile } from "../core/exchange/slot/backup.ts";
-import { filledPhone, noteRestoredFile, RESTORED } from "../core/exchange/slot/older-file.ts";
+import { exchangeOf, NONE_YET, STATE, stored } from "../core/exchange/slot/exchanged.ts";
+import { isInUse, noteRestoredFile, phoneBefore, RESTORED } from "../core/exchange/slot/older-file.ts";
+import { GUEST, guest } from "../core/exchange/workshop/guest.ts";
 import { EXCHANGED, noteRestored } from "../core/exchange/workshop/team-state.ts";
+import { accountId } from "../core/social/session.ts";
 import { AppDB } from "../core/store/db.ts";
-import { replaceStore, storedTexts } from "../core/store/whole-store.ts";
+import { isOfBooks } from "../core/store/stored-keys.ts";
+import { NO_ROOM, replaceStore, storedTexts } from "../core/store/whole-store.ts";
+import { ALL_WORKER_KEYS, type TrashEntry, TTL_MS, get as trashEntry } from "../core/trash/entries.ts";
+import { isBack } from "../core/trash/restore.ts";
 
 /** All records of the application in one JSON file; the bodies in the media store are not part of it. */
 
@@ -28,8 +37,6 @@ export interface CheckedBackup {
 const SESSION_KEYS = ["pelmaro_session", "authSession", "userSession", "adminSession"];
 /** How deep the page's history is, which is nobody's record. */
 const HISTORY_KEY = "bn_depth";
-/** What was last exchanged with the online service. */
-const EXCHANGED_KEY = "pelmaro_online_exchange";
 /** What the phone remembers of its history and of a file, which is nobody's record. */
 const UNSAVED_KEYS = [HISTORY_KEY, RESTORED];
 /** Where the session is sent to: the online service and the chat relay. */
@@ -79,24 +86,96 @@ export function checkBackup(file: unknown): CheckedBackup {
   };
 }
 
+/** Whether the signed-in user's slot holds this phone's work: only he knows then what a file is to do. */
+export const hasSlot = (): boolean => isInUse() && !!exchangeOf(accountId());
+
 /**
  * Replaces all records by those of the file; the number of keys written. Throws with everything as it was. `lessened`
  * gets the keys whose pictures were given up for room.
  */
-export function restoreBackup({ texts }: CheckedBackup, lessened = new Set<string>()): number {
-  const own = [...SESSION_KEYS];
-  // a session is only ever sent to the server that it came from
-  if (SESSION_KEYS.some((key) => localStorage.getItem(key))) own.push(...SERVER_KEYS);
-  const wanted = new Map([...texts].filter(([key]) => !own.includes(key)));
-  // a phone in use wants these records back, also those that it has deleted since; on a new phone the file is the older
+export function restoreBackup(backup: CheckedBackup, lessened = new Set<string>()): number {
+  const wanted = textsOf(backup);
+  // a phone in use wants these records back, also those that were deleted since; on a new phone the file is the older
   // state that the service brings up to date
-  const filled = filledPhone(texts);
-  const isInUse = !!localStorage.getItem(EXCHANGED_KEY) && !filled;
-  if (isInUse) wanted.delete(EXCHANGED_KEY);
+  const user = isInUse() && (accountId() || stored().user);
+  if (user) wanted.set(STATE, JSON.stringify({ user, users: { [user]: NONE_YET } }));
   const workshop = AppDB.get(EXCHANGED);
-  replaceStore(wanted, (key) => key === HISTORY_KEY || own.includes(key), lessened);
-  if (!isInUse) noteRestoredFile();
-  if (filled) joinFile(filled);
-  else noteRestored(workshop);
+  replaceStore(wanted, isOwnKey, lessened);
+  if (!user) noteRestoredFile();
+  noteRestored(workshop);
   return wanted.size;
 }
+
+/**
+ * Brings what the phone lacks: its newer work, its deletions and its trash stay. Answers how many records went to the
+ * trash, which the file's phone had deleted without sending it. Otherwise as `restoreBackup`.
+ */
+export function bringMissing(backup: CheckedBackup, lessened = new Set<string>()): number {
+  const [file, before, phone] = [textsOf(backup), phoneBefore(), storedTexts()];
+  const deleted = renewDeleted(file);
+  const { users } = parsedObject(file.get(STATE) ?? "");
+  const ofFile = isObject(users) ? own(users, before.user) : undefined;
+  // a workshop's books and a member's own never mix
+  const staysApart = (key: string) => isOfBooks(key) && (!!guest() || file.has(GUEST));
+  const wanted = new Map([...file].filter(([key]) => !staysApart(key)));
+  for (const [key, text] of phone) {
+    if (key === STATE || staysApart(key) || !file.has(key)) wanted.set(key, text);
+    else if (!isOfSlot(key)) wanted.set(key, withMissing(key, text, file.get(key)!));
+  }
+  replaceStore(wanted, isOwnKey, lessened);
+  let isJoined = false;
+  try {
+    noteRestoredFile();
+    isJoined = joinFile(before, isObject(ofFile) && isObject(ofFile.keys) ? (ofFile as never) : undefined);
+  } finally {
+    if (!isJoined) replaceStore(phone, isOwnKey);
+  }
+  if (!isJoined) throw new Error(NO_ROOM);
+  return deleted.filter(({ id }) => trashEntry(id)).length;
+}
+
+/** What the file has in its trash and the phone among its records gets a whole day there: it may be wanted after all. */
+function renewDeleted(file: Map<string, string>): TrashEntry[] {
+  const text = file.get("appTrash") ?? "";
+  const entries: unknown = isJson(text) && JSON.parse(text);
+  if (!Array.isArray(entries)) return [];
+  const deleted = (entries as TrashEntry[]).filter((entry) => isObject(entry) && isBack(entry));
+  for (const entry of deleted) entry.expiresAt = Date.now() + TTL_MS;
+  file.set("appTrash", JSON.stringify(entries));
+  return deleted;
+}
+
+/** These are joined record by record, by the rule of the exchange. */
+const isOfSlot = (key: string): boolean =>
+  [...BACKUP_KEYS, "categories"].includes(key) || ALL_WORKER_KEYS.some((prefix) => key.startsWith(prefix));
+
+/** What every phone holds before its user has chosen anything. */
+const UNCHOSEN = { dashTheme: "pro", dashProDay: "0" };
+
+/** The phone's text of any other key, with the records and entries that only the file's has. */
+function withMissing(key: string, text: string, ofFile: string): string {
+  // what he wrote before he had an account is known as his by it
+  if (key === "deviceUserId" || text === own(UNCHOSEN, key)) return ofFile;
+  if (ofFile === text || !/^[[{]/.test(ofFile) || !isJson(ofFile)) return text;
+  // damaged
+  if (!isJson(text)) return ofFile;
+  const [mine, others] = [JSON.parse(text), JSON.parse(ofFile)];
+  if (Array.isArray(mine) && Array.isArray(others)) {
+    const ids = new Set(mine.map((row) => row?.id));
+    return mine.length
+      ? JSON.stringify([...mine, ...others.filter((row) => row?.id && !ids.has(row.id))])
+      : ofFile;
+  }
+  // of the books it would be one thing, as a draft is
+  const areEntries = [mine, others].every((one) => isObject(one) && !Array.isArray(one)) && !isOfBooks(key);
+  return areEntries ? JSON.stringify({ ...others, ...mine }) : text;
+}
+
+/** A session is only ever sent to the server that it came from. */
+const staysOnDevice = (key: string): boolean =>
+  SESSION_KEYS.includes(key) ||
+  (SERVER_KEYS.includes(key) && SESSION_KEYS.some((one) => localStorage.getItem(one)));
+
+const isOwnKey = (key: string): boolean => key === HISTORY_KEY || staysOnDevice(key);
+
+const textsOf = ({ texts }: CheckedBackup) => new Map([...texts].filter(([key]) => !staysOnDevice(key)));

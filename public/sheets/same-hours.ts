@@ -5,7 +5,7 @@ import { AppDB } from "../core/store/db.ts";
 import { jobsOfDay } from "../core/workers/mirror.ts";
 import { isHalf, isWholeDay } from "../core/workers/same-hours.ts";
 import { dot } from "../ui/dotted.ts";
-import { cancelButton, formSheet } from "../ui/drawn-sheet.ts";
+import { cancelButton, choiceButton, formSheet } from "../ui/drawn-sheet.ts";
 import { written } from "../ui/written.ts";
 
 /** A worker with the days that hold the hours of the one about to be stored. */
@@ -29,11 +29,11 @@ export function settleSameHours(entered: readonly SameHours[], store: (replaces:
 
 const sheet = formSheet("sameHours", () => {
   const { found, store } = asked;
-  const choice = (label: string, outcome: string, replaces: boolean) => html`
-    <button class="btn-neutral wide choice-button" type="button" @click=${() => {
+  const choice = (label: string, outcome: string, replaces: boolean) =>
+    choiceButton(label, outcome, () => {
       sheet.close();
       store(replaces);
-    }}><b>${label}</b><small>${outcome}</small></button>`;
+    });
   return {
     title: "این ساعتها قبلاً ثبت شده",
     body: html`

@@ -11,6 +11,7 @@ import {
 import { SHUT_OUT } from "../core/exchange/workshop/guest.ts";
 import { PelmaroOnline } from "../core/online/online.ts";
 import { hasSignInEnded } from "../core/social/profile.ts";
+import { AppBackup } from "../media/backup.ts";
 import { openPage } from "./links.ts";
 import { type Note, showNote } from "./note.ts";
 import { ENDED, ENDED_TOLD } from "./told.ts";
@@ -72,7 +73,7 @@ const NOTES: readonly ({ id: string; isDue(): boolean } & Note)[] = [
       return `مشتریها، کارها و حسابها از سرور برگشت. ${names.join("، ")} و ${last} فقط با پشتیبان کامل گوشی قبلی برمیگردد. عکسها و فایلها روی همان گوشی میماند.`;
     },
     label: "بازیابی پشتیبان",
-    act: toBackup,
+    act: () => AppBackup.importPick("missing"),
     closed: () => takeText(INCOMPLETE),
   },
 ];

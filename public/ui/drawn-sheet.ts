@@ -76,6 +76,10 @@ const sheetOf = ({ currentTarget }: Event) =>
 export const cancelButton = (label = "انصراف"): TemplateResult =>
   html`<button class="btn-neutral" type="button" @click=${(event: Event) => closeSheet(sheetOf(event))}>${label}</button>`;
 
+/** One answer to a question, with what it leads to below its name. */
+export const choiceButton = (label: string, outcome: string, run: () => void): TemplateResult =>
+  html`<button class="btn-neutral wide choice-button" type="button" @click=${run}><b>${label}</b><small>${outcome}</small></button>`;
+
 /** Stands in a form for a photo, a file or a recording that was added to it: that counts as typed. */
 export const addedMark = (added: unknown): TemplateResult | typeof nothing =>
   added ? html`<i data-added hidden></i>` : nothing;

@@ -13,7 +13,13 @@ import { AppDB } from "../../public/core/store/db.ts";
 import { AppTrash } from "../../public/core/trash/trash.ts";
 import { accountOf } from "../../public/core/workers/account.ts";
 import { editPayment, payWorker, removeMoney } from "../../public/core/workers/payments.ts";
-import { buildPayload, checkBackup, restoreBackup } from "../../public/media/full-backup.ts";
+import {
+  bringMissing,
+  buildPayload,
+  checkBackup,
+  hasSlot,
+  restoreBackup,
+} from "../../public/media/full-backup.ts";
 import { bringOwnBack, keepOwn } from "../../public/social/former-state.ts";
 import { heldMedia } from "../media-store.ts";
 import { seed as fill, phone as store, stored } from "../store.ts";
@@ -710,7 +716,7 @@ for (const made of ["before his first sign-in", "last month"]) {
         await pullBackup(server());
         AppDB.change("jobs", "new", { title: "typed before the file came" } as any);
       }
-      restoreBackup(checkBackup(JSON.parse(file)));
+      (hasSlot() ? bringMissing : restoreBackup)(checkBackup(JSON.parse(file)));
       if (order === "file, then sign-in") {
         AppDB.change("jobs", "done", { title: "typed before he signed in" } as any);
         signIn(user);
@@ -737,6 +743,132 @@ for (const made of ["before his first sign-in", "last month"]) {
     });
   }
 }
+
+const exchangeOn = async (...names: string[]) => {
+  for (const name of names) {
+    take(name);
+    await pullBackup(server());
+    await pushBackup(server());
+  }
+};
+const fileOfPhone = () => checkBackup(JSON.parse(JSON.stringify(buildPayload())));
+const addJob = (id: string, amount: number) => {
+  AppDB.append("jobs", { id, customerId: "c1", title: id, amount, status: "todo" });
+  Accounting.recordChargeForJob(AppDB.findById("jobs", id)!);
+};
+const owedBy = (id: string) => AppDB.findById("customers", id) && Accounting.quickCustomerNet({ id });
+
+test("a customer who was deleted by mistake comes back by going back, and by nothing else", async (t) => {
+  const ways: Record<string, () => unknown> = {
+    "on the phone that made the file": () => {},
+    "after the newest file": () => restoreBackup(fileOfPhone()),
+    "after the newest file and an exchange": () => {
+      restoreBackup(fileOfPhone());
+      return exchangeOn("phone");
+    },
+    "on his other device": () => exchangeOn("tablet"),
+    "after signing out and in": () => {
+      fill({});
+      return exchangeOn("phone");
+    },
+  };
+  for (const [way, before] of Object.entries(ways)) {
+    await t.test(way, async () => {
+      user = { sub: `u${++users}` };
+      phones.clear();
+      inUse = "";
+      take("phone", { customers: [customer("c1"), customer("c2")] });
+      addJob("j", 5000);
+      savePayment({
+        customerId: "c1",
+        amount: 2000,
+        date: "2025-01-01",
+        method: "cash",
+        note: "",
+        allocations: [],
+      });
+      await exchangeOn("phone", "tablet", "phone");
+      const file = fileOfPhone();
+      AppTrash.softDeleteCustomer(AppDB.findById("customers", "c1"));
+      await exchangeOn("phone", "tablet", "phone");
+      await before();
+      assert.ok(hasSlot());
+      const trash = AppTrash.list();
+      bringMissing(file);
+      assert.deepEqual([ids("customers"), AppTrash.list()], [["c2"], trash]);
+      restoreBackup(file);
+      for (const name of [inUse, "phone", "tablet"]) {
+        await exchangeOn(name);
+        assert.deepEqual([owedBy("c1"), AppDB.list("payments").length, AppTrash.list()], [3000, 1, []], name);
+      }
+    });
+  }
+});
+
+test("what the old phone had not sent comes with its file, beside all that the new one has done", async (t) => {
+  for (const way of ["brought", "restored twice before the sign-in"]) {
+    await t.test(way, async () => {
+      user = { sub: `u${++users}` };
+      phones.clear();
+      inUse = "";
+      take("old", { customers: [customer("c1")], contracts: [{ id: "old" }] });
+      for (const id of ["corrected", "both", "deleted"]) addJob(id, 5000);
+      await exchangeOn("old");
+      for (const id of ["corrected", "both"]) Accounting.setJobAmount(id, 6000);
+      AppTrash.softDeleteJob(AppDB.findById("jobs", "deleted")!);
+      const file = fileOfPhone();
+      await exchangeOn("new");
+      addJob("sent", 300);
+      Accounting.setJobAmount("both", 7000);
+      await exchangeOn("new");
+      addJob("unsent", 40);
+      AppDB.putAny("contracts", [{ id: "new" }]);
+      if (way === "brought") {
+        assert.equal(bringMissing(file), 1);
+        assert.deepEqual([owedBy("c1"), ids("contracts")], [13_340, ["new", "old"]]);
+        assert.deepEqual(
+          AppTrash.list().map(({ refId }) => refId),
+          ["deleted"],
+        );
+      } else {
+        take("third");
+        localStorage.removeItem("pelmaro_session");
+        for (const _ of [1, 2]) restoreBackup(file);
+        await exchangeOn("third");
+      }
+      await exchangeOn("new", "third");
+      assert.deepEqual([AppDB.findById("jobs", "corrected")!.amount, owedBy("c1")], [6000, 13_340]);
+    });
+  }
+});
+
+test("what is missing comes from a newer file and for a damaged list too, and whole or not at all", async () => {
+  take("phone", { customers: [customer("c1")] });
+  for (const id of ["j", "k"]) addJob(id, 5000);
+  await exchangeOn("phone", "tablet", "phone");
+  addJob("later", 300);
+  await exchangeOn("phone");
+  const file = fileOfPhone();
+  take("tablet");
+  Accounting.setJobAmount("j", 6000);
+  AppTrash.softDeleteJob(AppDB.findById("jobs", "k")!);
+  const before = buildPayload().data;
+  store.limit = store.size() + 50;
+  assert.throws(() => bringMissing(file), /جا ندارد/);
+  assert.deepEqual(buildPayload().data, before);
+  store.limit = Number.POSITIVE_INFINITY;
+  bringMissing(file);
+  assert.equal(owedBy("c1"), 6300);
+  await exchangeOn("tablet", "phone");
+
+  store.setItem("jobs", "[{");
+  AppDB.invalidate();
+  AppDB.list("jobs");
+  bringMissing(file);
+  assert.ok(ids("jobs")!.includes("later"), "without a network");
+  await exchangeOn("phone", "tablet");
+  assert.deepEqual([ids("jobs")!.sort(), owedBy("c1")], [["j", "later"], 6300]);
+});
 
 test("others' posts are the feed's to bring; one's own stands once", async () => {
   const own = { id: "pf_1", remoteId: "p_1", caption: "تابلو", media: [{ mediaId: "m" }] };
@@ -816,19 +948,36 @@ test("however two phones work on the same accounts, both end with what is owed",
     // a third phone, on which an old file is restored
     take("c");
     if (isSignedInFirst) await exchange("c");
-    restoreBackup(checkBackup(JSON.parse(file)));
-    for (const name of ["c", "a", "b"]) await exchange(name);
-    const sums = ["a", "b", "c"].map((name) => {
+    const backup = checkBackup(JSON.parse(file));
+    const agree = async () => {
+      for (const name of ["c", "a", "b", "c", "a"]) await exchange(name);
+      const sums = ["a", "b", "c"].map((name) => {
+        take(name);
+        const sum = (key: "jobs" | "payments") =>
+          (AppDB.list(key) as { amount?: number }[]).reduce((total, one) => total + (one.amount ?? 0), 0);
+        return [
+          customers.reduce((total, one) => total + Accounting.quickCustomerNet(one as Customer), 0),
+          sum("jobs") - sum("payments"),
+        ];
+      });
+      assert.deepEqual([sums[1], sums[2]], [sums[0], sums[0]], `seed ${seed}`);
+      assert.equal(sums[0]![0], sums[0]![1], `seed ${seed}`);
+    };
+    (isSignedInFirst ? bringMissing : restoreBackup)(backup);
+    await agree();
+
+    // and he goes back to it, when no trash holds a later state of its records any more
+    for (const name of ["a", "b", "c"]) {
       take(name);
-      const sum = (key: "jobs" | "payments") =>
-        (AppDB.list(key) as { amount?: number }[]).reduce((total, one) => total + (one.amount ?? 0), 0);
-      return [
-        customers.reduce((total, one) => total + Accounting.quickCustomerNet(one as Customer), 0),
-        sum("jobs") - sum("payments"),
-      ];
-    });
-    assert.deepEqual([sums[1], sums[2]], [sums[0], sums[0]], `seed ${seed}`);
-    assert.equal(sums[0]![0], sums[0]![1], `seed ${seed}`);
+      AppDB.put("appTrash", []);
+    }
+    restoreBackup(backup);
+    await agree();
+    take("a");
+    for (const key of ["jobs", "payments"] as const) {
+      for (const { id, amount } of JSON.parse(backup.texts.get(key) ?? "[]"))
+        assert.equal(AppDB.findById(key, id)?.amount, amount, `seed ${seed}, ${id}`);
+    }
   }
 });
 

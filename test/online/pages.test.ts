@@ -59,7 +59,7 @@ test("what one phone sends stands on the home screen of the next, without a tap"
   assert.deepEqual(await next.stored("customers"), customers);
   // once he reads what only the full backup brings
   const note = next.page.locator("#incompletePhone");
-  await note.getByText("قراردادها، انعامها و پرسش و پاسخ فقط با پشتیبان کامل").waitFor();
+  await note.getByText("قراردادها و پرسش و پاسخ فقط با پشتیبان کامل").waitFor();
   await note.getByRole("button", { name: "بعدا" }).click();
   assert.equal(await next.page.evaluate(() => localStorage.getItem("pelmaro_phone_incomplete")), null);
   await next.page.goto(`${host.address}/workers.html`);
@@ -68,6 +68,46 @@ test("what one phone sends stands on the home screen of the next, without a tap"
     .first()
     .waitFor();
   assert.deepEqual(await next.stored("invoiceSettings"), invoiceSettings);
+});
+
+test("a restore asks what it is to do, except after the note on a new phone", async () => {
+  const customers = [{ id: "c1", name: "رضا احمدی", phone: "0912" }];
+  const jobs = [{ id: "j1", customerId: "c1", title: "تابلو برق", amount: 700_000, status: "todo" }];
+  const own = { customers, jobs, contracts: [{ id: "k", title: "قرارداد" }], dashTheme: "ocean" };
+  const old = await open("app", { host: host.address, store: { pelmaro_session: session("u6"), ...own } });
+  await pushed(old.page);
+  const file = await old.page.evaluate("(async () => JSON.stringify(await AppBackup.buildPayload()))()");
+  await old.context.close();
+
+  const { page, dialogs, stored } = await open("app", {
+    host: host.address,
+    store: { pelmaro_session: session("u6") },
+  });
+  const restore = async (answer?: string) => {
+    dialogs.length = 0;
+    const reloaded = page.waitForEvent("load");
+    await page.getByRole("button", { name: "چسباندن متن پشتیبان" }).click();
+    await page.getByRole("textbox", { name: "متن پشتیبان" }).fill(String(file));
+    await page.getByRole("button", { name: "بازیابی", exact: true }).click();
+    if (answer) await page.locator("#restoreChoice").getByText(answer).click();
+    await reloaded;
+    await page.locator("body:not([aria-busy])").waitFor();
+    return dialogs.map((text) => text.split("\n")[0]);
+  };
+  await page.locator("#incompletePhone").getByText("بازیابی پشتیبان").click();
+  assert.deepEqual(await restore(), ["بازیابی انجام شد."]);
+  assert.deepEqual(await stored("contracts"), own.contracts);
+  assert.equal(await page.evaluate(() => localStorage.getItem("dashTheme")), own.dashTheme);
+
+  await page.goto(`${host.address}/jobs.html`);
+  await page.evaluate("AppTrash.softDeleteCustomer(AppDB.list('customers')[0])");
+  await page.evaluate("AppBackup.importPick()");
+  assert.deepEqual(await restore("آنچه کم است را بیاور"), ["بازیابی انجام شد."]);
+  assert.deepEqual([await stored("customers"), (await stored("appTrash")).length], [[], 1]);
+  await page.evaluate("AppBackup.importPick()");
+  assert.equal((await restore("به وضعیت این پشتیبان برگرد"))[1], "تأیید نهایی: دادههای فعلی پاک میشوند.");
+  await page.goto(`${host.address}/app.html`);
+  await page.locator("#balances").getByText("رضا احمدی").waitFor();
 });
 
 test("a sign-in that the server has ended is told, and signing in again costs no record", async () => {

@@ -15,7 +15,7 @@ import { changeSettings, loadSettings } from "../../public/core/invoices/setting
 import { AppDB } from "../../public/core/store/db.ts";
 import { replaceStore } from "../../public/core/store/whole-store.ts";
 import { AppTrash } from "../../public/core/trash/trash.ts";
-import { buildPayload, checkBackup, restoreBackup } from "../../public/media/full-backup.ts";
+import { bringMissing, buildPayload, checkBackup, restoreBackup } from "../../public/media/full-backup.ts";
 import { bringBack, bringOwnBack, formerStates, keepOwn, leftIn } from "../../public/social/former-state.ts";
 import { heldMedia } from "../media-store.ts";
 import { phone, seed, stored } from "../store.ts";
@@ -284,4 +284,17 @@ test("a full backup made in the workshop is the workshop's on another phone too"
   restoreBackup(checkBackup(JSON.parse(file)));
   await backUp();
   assert.deepEqual([ids(), inSlot()], [["of the workshop"], ["own", "deleted"]]);
+
+  // beside his own books it brings none of the workshop's
+  take("third");
+  await backUp();
+  bringMissing(checkBackup(JSON.parse(file)));
+  await backUp();
+  assert.deepEqual(
+    [ids(), inSlot()],
+    [
+      ["own", "deleted"],
+      ["own", "deleted"],
+    ],
+  );
 });

@@ -34,7 +34,6 @@ const STAYS: readonly Kind[] = [
     isKept: () => !!slot()?.invoiceSettings,
   },
   { name: "قراردادها", isThere: () => AppDB.list("contracts").length > 0 },
-  { name: "انعامها", isThere: () => AppDB.list("customerBonuses").length > 0 },
   { name: "پرسش و پاسخ", isThere: () => AppDB.list("pelmaro_qa_v2").length > 0 },
 ];
 

@@ -21,6 +21,8 @@ export function storedTexts(): Map<string, string> {
   return texts;
 }
 
+export const NO_ROOM = "حافظه دستگاه برای این دادهها جا ندارد. چیزی تغییر نکرد.";
+
 /**
  * Puts other texts in the place of all that is stored, but for the keys to keep. When they do not fit the store is as it
  * was before, and the message for the user is thrown. With `lessened` pictures are given up for room; it gets the keys
@@ -39,7 +41,7 @@ export function replaceStore(
   const given = storeTexts(wanted, lessened ? "pictures" : "nothing");
   closeStep();
   AppDB.invalidate();
-  if (!given) throw new Error("حافظه دستگاه برای این دادهها جا ندارد. چیزی تغییر نکرد.");
+  if (!given) throw new Error(NO_ROOM);
   for (const [key, kind] of given) if (kind !== "others") lessened?.add(key);
 }
 

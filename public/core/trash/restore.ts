@@ -108,7 +108,7 @@ export function forgetReturned(): void {
 export const receiptsInTrash = (): string[] =>
   stored().flatMap((entry) => receiptsIn(entry?.payload?.changes ?? {}).map(({ id }) => id));
 
-const isBack = ({ payload }: TrashEntry): boolean =>
+export const isBack = ({ payload }: TrashEntry): boolean =>
   !!(
     isThere("customers", payload?.customer) ||
     isThere("workers", payload?.worker) ||

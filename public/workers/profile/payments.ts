@@ -8,7 +8,7 @@ import { PICTURE_FILES } from "../../media/choose-file.ts";
 import { cropPhoto } from "../../media/framing.ts";
 import { showFullPhoto } from "../../media/person-photo.ts";
 import { dotted } from "../../ui/dotted.ts";
-import { addedMark, cancelButton, drawOnChange, formSheet } from "../../ui/drawn-sheet.ts";
+import { addedMark, cancelButton, choiceButton, drawOnChange, formSheet } from "../../ui/drawn-sheet.ts";
 import { dateField, field, moneyField } from "../../ui/fields.ts";
 import { accountOf, money, page, startsToday, worker } from "./page.ts";
 
@@ -112,8 +112,6 @@ function finalizePayment(surplus = 0): void {
 const excessSheet = formSheet("excessPayment", () => {
   const owed = accountOf().balance;
   const surplus = draft.amount - Math.max(0, owed);
-  const choice = (label: string, outcome: string, run: () => void) => html`
-    <button class="btn-neutral wide choice-button" type="button" @click=${run}><b>${label}</b><small>${outcome}</small></button>`;
   return {
     title: "پرداخت بیشتر از مانده",
     body: html`
@@ -122,8 +120,8 @@ const excessSheet = formSheet("excessPayment", () => {
       <p class="field">مازاد: <b>${faDigits(surplus)}</b> تومان</p>
       <p class="field">یکی از گزینهها را انتخاب کنید:</p>
       <div class="stack">
-        ${choice("ثبت مازاد بهعنوان تشویق", "حساب تسویه میماند (پیشنهادی)", () => finalizePayment(surplus))}
-        ${choice("ثبت کامل — اضافه پرداخت", "مانده سبز / اضافه پرداخت شد", () => finalizePayment())}
+        ${choiceButton("ثبت مازاد بهعنوان تشویق", "حساب تسویه میماند (پیشنهادی)", () => finalizePayment(surplus))}
+        ${choiceButton("ثبت کامل — اضافه پرداخت", "مانده سبز / اضافه پرداخت شد", () => finalizePayment())}
       </div>`,
     actions: cancelButton(),
   };

@@ -10,7 +10,6 @@ import { ledgerVersion, migrateIfNeeded } from "../../ledger/migration.ts";
 import { accountId, getSession } from "../../social/session.ts";
 import { AppDB } from "../../store/db.ts";
 import { gatherOldPayments } from "../../workers/payments.ts";
-import { hasLost } from "../lost.ts";
 import { exchangedIn, isNeverDeleted, marksOf, marksText, readMarks } from "../marks.ts";
 import type { Rows } from "../rows.ts";
 import { isUnsettled, settleExchange } from "../settle.ts";
@@ -24,11 +23,12 @@ import {
   exchangedKeys,
   exchangeOf,
   type Key,
+  NONE_YET,
   present,
   saveExchange,
 } from "./exchanged.ts";
 import { INCOMPLETE, noteWaiting } from "./incomplete.ts";
-import { type FilledPhone, restoredMarks } from "./older-file.ts";
+import { lostSince, noteJoined, type PhoneBefore, RESTORED, restoredMarks } from "./older-file.ts";
 import { takeBackup } from "./take-backup.ts";
 
 /** The exchange of the phone's records with the user's backup slot. */
@@ -83,28 +83,37 @@ const isWhole = (exchange: Exchange): boolean =>
   !missedKeys(exchange).length &&
   (exchange.team !== undefined || isPutAside(TEAM_EXCHANGED));
 
-/** Records have gone since without anybody deleting them. */
-const hasLostAny = ({ keys }: Exchange): boolean =>
-  exchangedKeys().some((key) => {
-    const { rows = "", lost } = keys[key] ?? {};
-    return hasLost(key, lost, rows !== "");
-  });
+const hasLostAny = (exchange: Exchange): boolean => lostSince(exchange).length > 0;
 
 /** Records of a restored file are to meet the slot's first. */
 const waitsForSlot = (exchange: Exchange): boolean =>
   Object.keys(restoredMarks()).length > 0 && !missedKeys(exchange).length;
 
-/** Joins a file that has just been restored with what the phone held; what the slot has got stays as it was. */
-export function joinFile({ user, exchange, answer }: FilledPhone): void {
-  if (!answer) return;
+/**
+ * Joins a file that has just been restored with what the phone held; what the slot has got stays as it was. `ofFile` is
+ * what the file's phone had exchanged. False when the store has no room for both.
+ */
+export function joinFile({ user, exchange, answer, lost }: PhoneBefore, ofFile = NONE_YET): boolean {
+  // both have gone on from the earlier of the two
+  const common = (ofFile.at ?? "") > (exchange.at ?? "") ? exchange : ofFile;
+  const isLost = (key: string) => lost.includes(key as Key);
+  const marks = Object.entries(restoredMarks()).filter(([key]) => isLost(key));
+  noteJoined(isLost);
+  const kept = Object.entries(common.keys).filter(([key]) => !isLost(key));
+  if (!saveExchange(user, { ...common, keys: Object.fromEntries(kept) })) return false;
   takeBackup(user, answer, "", isAdmin() ? "joins" : "replaces");
-  const now = exchangeOf(user)?.keys ?? {};
-  const keys = Object.entries(exchange.keys).map(([name, known]) => {
-    const joined = now[name as Key];
-    return [name, joined?.missed ? joined : { ...known, apart: known.apart + (joined?.apart ?? "") }];
+  const now = exchangeOf(user)!;
+  if (now.at !== answer.at || missedKeys(now).length) return false;
+  // what stands in the place of lost records has still to meet the slot's
+  if (marks.length) AppDB.put(RESTORED, Object.fromEntries(marks), { refused: "" });
+  else AppDB.remove(RESTORED);
+  const keys = Object.entries(exchange.keys).map(([key, known]) => {
+    const apart = isPutAside(key) ? "" : (now.keys[key as Key]?.apart ?? "");
+    return [key, { ...known, apart: known.apart + apart, ...(isLost(key) && { lost: -1 }) }];
   });
-  saveExchange(user, { ...exchange, keys: Object.fromEntries(keys) });
+  if (!saveExchange(user, { ...exchange, keys: Object.fromEntries(keys) })) return false;
   settleExchange();
+  return true;
 }
 
 /** Records of the time before the ledger enter it before another ledger joins it. */

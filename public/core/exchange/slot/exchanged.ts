@@ -38,8 +38,6 @@ export interface Exchange {
   at: string | null;
   officialAt: string | null;
   keys: Partial<Record<Key, ExchangedKey>>;
-  /** When the slot filled this phone, which was new; absent where it was in use before its user had a slot. */
-  filled?: string;
   /** The fingerprint of what the slot says of the user's workshop; absent until the phone has taken it. */
   team?: string;
   /** Which books the phone had then: where others lay aside while a workshop's had taken their place; none otherwise. */
@@ -55,15 +53,16 @@ export interface Exchange {
 }
 
 export const NOTHING: ExchangedKey = { rows: "", apart: "", same: "" };
+export const NONE_YET: Exchange = { at: null, officialAt: null, keys: {} };
 
 declare module "../../store/stored-keys.ts" {
   interface UserValues {
-    /** By user id; `user` is who was signed in last. */
-    pelmaro_online_exchange: { user: string; users: Record<string, Exchange> };
+    /** By user id; `user` is who was signed in last. With `ofFile` it came with a file, and this phone has exchanged nothing. */
+    pelmaro_online_exchange: { user: string; users: Record<string, Exchange>; ofFile?: true };
   }
 }
 
-const STATE = "pelmaro_online_exchange";
+export const STATE = "pelmaro_online_exchange";
 const QUIET = { refused: "" };
 const FORMS: Partial<Record<Key, Form>> = {
   myProfile: "record",
@@ -100,7 +99,7 @@ export const exchangedOf = (user: string, keys: readonly Key[]): Exchange["keys"
 /** The text of what was exchanged once these keys have come back: the next exchange brings what the slot got since. */
 export function withExchanged(user: string, back: Exchange["keys"]): string {
   const { users, user: last } = stored();
-  const exchange = exchangeOf(user) ?? { at: null, officialAt: null, keys: {} };
+  const exchange = exchangeOf(user) ?? NONE_YET;
   const missed = Object.entries(back).map(([key, known]) => [key, { ...NOTHING, ...known, missed: true }]);
   const keys = { ...exchange.keys, ...Object.fromEntries(missed) };
   return JSON.stringify({

@@ -4,9 +4,20 @@ import { isObject, type Json } from "../../../common/json.ts";
 import { COLLECTIONS, TEAM_EXCHANGED } from "../../../common/team-collections.ts";
 import { accountId } from "../../social/session.ts";
 import { AppDB } from "../../store/db.ts";
-import { type Exchanged, exchangedIn, type Marks, marksOf, marksText, readMarks, rowMark } from "../marks.ts";
+import { hasLost } from "../lost.ts";
+import {
+  type Exchanged,
+  exchangedIn,
+  isMarked,
+  isNeverDeleted,
+  isUntouched,
+  type Marks,
+  marksOf,
+  marksText,
+  readMarks,
+  rowMark,
+} from "../marks.ts";
 import type { Rows } from "../rows.ts";
-import { guest } from "../workshop/guest.ts";
 import { sharedState } from "../workshop/team-state.ts";
 import {
   collectionsOf,
@@ -15,12 +26,15 @@ import {
   exchangeOf,
   formOf,
   type Key,
+  NONE_YET,
   presentRows,
+  STATE,
+  stored,
 } from "./exchanged.ts";
 
 /**
  * A restored backup file is an older state of the user's records: it brings what his slot lacks, and where both hold a
- * record the slot's holds. Only on a phone in use the user wants the older state back.
+ * record the slot's holds, unless only the file's phone had changed it. Whoever wants the older state back says so.
  */
 
 declare module "../../store/stored-keys.ts" {
@@ -35,8 +49,12 @@ const QUIET = { refused: "" };
 
 export const restoredMarks = (): Partial<Record<Key, string>> => AppDB.get(RESTORED) ?? {};
 
-/** To be called once the file's records are on the phone. */
+/** Whether this phone itself has exchanged with somebody's slot. */
+export const isInUse = (): boolean => !stored().ofFile && Object.keys(stored().users).length > 0;
+
+/** To be called once the file's records are on the phone, with what its phone had exchanged. */
 export function noteRestoredFile(): void {
+  if (isInUse()) AppDB.put(STATE, { ...stored(), ofFile: true }, QUIET);
   const marks = [...BACKUP_KEYS, "categories" as const].flatMap((key) => {
     // a sign-in writes a profile of its own, which says nothing against the slot's
     const rows = formOf(key) === "record" ? null : presentRows(key);
@@ -53,10 +71,12 @@ export function noteJoined(isJoined: (key: Key) => boolean): void {
 }
 
 /**
- * What the rows that came from a file last had in common with a slot that has changed since: of those that the slot has,
- * or has had, only what was changed here after the file came is a change.
+ * What the rows that came from a file last had in common with the slot. One that the slot still has as the file's phone
+ * last exchanged it (`known`) takes the file's state. Of the others that the slot has, or has had, only what was changed
+ * here after the file came is a change.
  */
 export function lastOfFile(
+  key: Key,
   known: Marks,
   file: Marks,
   { device, slot, wasThere }: { device: Rows; slot: Rows; wasThere(id: string): boolean },
@@ -65,54 +85,64 @@ export function lastOfFile(
   for (const id of new Set([...device.keys(), ...slot.keys()])) {
     const name = rowMark(id);
     const mark = file.get(name);
-    if (mark && (slot.has(id) || known.has(name) || wasThere(id))) marks.set(name, mark);
+    const isAsKnown = slot.has(id) && isUntouched(key, slot.get(id), known.get(name));
+    if (isAsKnown && !isNeverDeleted(key)) marks.set(name, known.get(name)!);
+    else if (mark && (slot.has(id) || known.has(name) || wasThere(id))) marks.set(name, mark);
   }
   return marks.size ? exchangedIn(marks) : null;
 }
 
 /**
- * Tells what the slot has once held: there somebody has deleted it. Whom and what its ledger names was there when the row
- * was written. And of a phone that had not exchanged yet it got all at once: whatever is older than something that it has
+ * Tells what the slot has once held: there somebody has deleted it. So it is with what lies in the trash, and with whom
+ * and what the ledger has named since the file's phone last exchanged. And of a phone that had not exchanged yet it got all at once: whatever is older than something that it has
  * from there.
  */
-export function onceIn(slot: Json, isFirst: boolean): (id: string) => boolean {
+export function onceIn(slot: Json, exchange: Exchange): (id: string) => boolean {
+  const { keys } = exchange;
   const rows = (key: string) => (Array.isArray(slot[key]) ? slot[key].filter(isObject) : []);
-  const named = rows("ledger").flatMap((row) => [row.customerId, row.refId, row.paymentId, row.workerId]);
-  const ids = new Set(named.map(idText));
+  const known = exchangedIn(readMarks((!lostSince(exchange).length && keys.ledger?.rows) || ""));
+  const named = rows("ledger")
+    .filter((row) => !isMarked(known.get(idText(row.id)), row))
+    .flatMap((row) => [row.customerId, row.refId, row.paymentId, row.workerId]);
+  const ids = new Set([...named, ...AppDB.list("appTrash").map((entry) => entry?.refId)].map(idText));
   const file = restoredMarks();
   const sent = COLLECTIONS.flatMap((key) => {
     const marks = readMarks(file[key] ?? "");
     return rows(key).flatMap(({ id }) => (marks.has(rowMark(idText(id))) ? [timeOf(idText(id))] : []));
   });
-  const last = isFirst ? sent.reduce((latest, time) => Math.max(latest, time), 0) : 0;
+  const last = Object.keys(keys).length ? 0 : sent.reduce((latest, time) => Math.max(latest, time), 0);
   return (id) => ids.has(id) || (timeOf(id) > 0 && timeOf(id) <= last);
 }
 
 /** An id holds the time at which its record was made; 0 for one of an older form. */
 const timeOf = (id: string): number => Number(/^[a-z_]+_(\d{13})(_|$)/.exec(id)?.[1] ?? 0);
 
-/** A phone that the slot has filled, as it was before a file came. */
-export interface FilledPhone {
+/** A phone that has exchanged with its user's slot, as it was before a file came. */
+export interface PhoneBefore {
   user: string;
   exchange: Exchange;
-  /** Its records as the slot would answer them; null where a workshop's lie in their place. */
-  answer: Json | null;
+  /** Its records as the slot would answer them. */
+  answer: Json;
+  /** What it could not read any more: nobody has deleted that. */
+  lost: Key[];
 }
 
-/** Null on a phone in use, and for a file that was made on this phone since: its user wants that state back. */
-export function filledPhone(file: ReadonlyMap<string, string>): FilledPhone | null {
+export function phoneBefore(): PhoneBefore {
   const user = accountId();
-  const exchange = exchangeOf(user);
-  if (!exchange?.filled || file.get("pelmaro_online_exchange")?.includes(exchange.filled)) return null;
-  return { user, exchange, answer: guest() ? null : answerOf(exchange) };
-}
-
-function answerOf({ at }: Exchange): Json {
+  const exchange = exchangeOf(user) ?? NONE_YET;
   const held = exchangedKeys().flatMap((key) => {
     const rows = presentRows(key) ?? (formOf(key) === "list" ? new Map() : null);
     return rows ? [[key, { rows }] as const] : [];
   });
   const collections = { [TEAM_EXCHANGED]: sharedState() ?? {}, ...collectionsOf(new Map(held)) };
-  const categories = [...(presentRows("categories")?.values() ?? [])];
-  return { at, collections, officialCategories: categories };
+  const officialCategories = [...(presentRows("categories")?.values() ?? [])];
+  const at = exchange.at ?? new Date(0).toISOString();
+  return { user, exchange, answer: { at, collections, officialCategories }, lost: lostSince(exchange) };
 }
+
+/** Records have gone since without anybody deleting them. */
+export const lostSince = ({ keys }: Exchange): Key[] =>
+  exchangedKeys().filter((key) => {
+    const { rows = "", lost } = keys[key] ?? {};
+    return hasLost(key, lost, rows !== "");
+  });

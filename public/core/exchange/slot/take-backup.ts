@@ -31,12 +31,12 @@ import { removeRecordsOfGone, storeRecords, withListsOf } from "../worker-record
 import { isPutAside } from "../workshop/guest.ts";
 import { ownPrint, printOf, takeSharedState } from "../workshop/team-state.ts";
 import {
-  type Exchange,
   type ExchangedKey,
   exchangeOf,
   formOf,
   isApart,
   type Key,
+  NONE_YET,
   NOTHING,
   present,
   presentRows,
@@ -72,18 +72,15 @@ const hasOwnList = (known: ExchangedKey | undefined): boolean =>
  * that time holds nothing new. Answers whether something on the phone is new.
  */
 export function takeBackup(user: string, answer: Json, since: string, list: OfficialList): boolean {
-  const before: Exchange = exchangeOf(user) ?? { at: null, officialAt: null, keys: {} };
+  const before = exchangeOf(user) ?? NONE_YET;
   const at = textOrNull(answer.at);
   const officialAt = textOrNull(answer.officialAt);
   const keys = { ...before.keys };
-  let { team, filled } = before;
+  let { team } = before;
   let isNew = false;
   const file = restoredMarks();
   const hasFile = Object.keys(file).length > 0;
-  // what its phone had not sent then is newer than a slot that has got nothing since
-  const isOlderFile = hasFile && at !== null && at !== before.at;
-  if (at !== null && (hasFile || (before.at === null && !Object.keys(before.keys).length)))
-    filled = new Date().toISOString();
+  const meetsFile = hasFile && at !== null;
 
   const take = (joins: readonly Join[]) => {
     const news = joins.filter((join) => join.value !== undefined);
@@ -111,7 +108,7 @@ export function takeBackup(user: string, answer: Json, since: string, list: Offi
     const slot = isObject(answer.collections) ? answer.collections : {};
     const isOlder = before.at !== null && (at === null || at < before.at);
     const given = (key: string) => (Object.hasOwn(slot, key) ? slot[key] : null);
-    const wasThere = hasFile ? onceIn(slot, !Object.keys(before.keys).length) : undefined;
+    const wasThere = hasFile ? onceIn(slot, before) : undefined;
     const lists = rowsOf(given(WORKER_RECORDS), "list") ?? new Map();
     for (const group of GROUPS) {
       if (group.some(isPutAside)) {
@@ -125,7 +122,7 @@ export function takeBackup(user: string, answer: Json, since: string, list: Offi
         joins.push(
           join(key, given(key), keys[key], {
             isOlder,
-            file: isOlderFile ? file[key] : undefined,
+            file: meetsFile ? file[key] : undefined,
             wasThere,
             ...records,
           }),
@@ -158,8 +155,8 @@ export function takeBackup(user: string, answer: Json, since: string, list: Offi
     // emptied elsewhere: this phone's list stays, and is not sent until it is changed
     keys.categories = { ...NOTHING, same: keys.categories ? present("categories").print : "" };
   }
-  const isNoted = saveExchange(user, { at, officialAt, keys, team, filled });
-  if (isNoted && isOlderFile) forgetReturned();
+  const isNoted = saveExchange(user, { at, officialAt, keys, team });
+  if (isNoted && meetsFile) forgetReturned();
   if (isNoted && hasFile) noteJoined((key) => !keys[key]?.missed);
   return isNew;
 }
@@ -223,7 +220,7 @@ function join(
   const common = isKnown ? readMarks(exchanged.rows) : null;
   const last =
     slot && file
-      ? lastOfFile(common ?? new Map(), readMarks(file), { device: device ?? new Map(), slot, wasThere })
+      ? lastOfFile(key, common ?? new Map(), readMarks(file), { device: device ?? new Map(), slot, wasThere })
       : common && exchangedIn(common);
   if (!slot) {
     // all of the phone's rows are still to be sent
