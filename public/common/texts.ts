@@ -35,9 +35,25 @@ export function takeText(key: string): string {
 
 /** Whether there may be a number in groups at all: most texts have none, and long lists ask for each of theirs. */
 const GROUPS = /[\d۰-۹٠-٩][ \u00a0-]+[(\d۰-۹٠-٩]|[)+][ \u00a0-]*[\d۰-۹٠-٩]/;
-/** A figure with its points, as a date or an amount, or digits in groups: "(021) 8877 6655", "6037-9911-2233-4455". */
-const NUMBER =
-  /[\d۰-۹٠-٩]+(?:[.,٬٫:/][\d۰-۹٠-٩]+)+|(?:\bIR ?|\+)?(?:\([\d۰-۹٠-٩]+\) ?)?[\d۰-۹٠-٩]+(?:[ \u00a0-]{1,3}(?:\([\d۰-۹٠-٩]+\) ?)?[\d۰-۹٠-٩]+)*/gi;
+const [DIGIT, ZERO, NINE, EIGHT] = ["[\\d۰-۹٠-٩]", "[0۰٠]", "[9۹٩]", "[8۸٨]"];
+const GAP = "[ \\u00a0-]{1,3}";
+const BLANK = "[ \\u00a0]";
+const GROUP = `(?:\\(${DIGIT}+\\) ?)?${DIGIT}+`;
+const MOBILE = `(?:${ZERO}|\\+${NINE}${EIGHT} ?)${NINE}(?:(?:${GAP})?${DIGIT}){9}(?!-?${DIGIT})`;
+const CARD = `${DIGIT}{4}(?:${GAP}${DIGIT}{4}){3}(?!${DIGIT})`;
+const AREA_CODE = `(?:\\+${DIGIT}{2}(?:${GAP})?\\(?|\\(?${ZERO})${DIGIT}{2,3}\\)?`;
+const WITH_AREA_CODE = `${AREA_CODE}(?:(?:${GAP})?${DIGIT}){4,8}(?!${DIGIT})`;
+/** A dash between blanks ends a number, and so does a mobile number that follows. */
+const FURTHER_GROUP = `(?!${BLANK}-${BLANK}|${BLANK}+${MOBILE})${GAP}${GROUP}`;
+/** A figure with its points, as a date or an amount, or digits in groups: "(021) 8877 6655", "6037 - 9911 - 2233 - 4455". */
+const NUMBER = new RegExp(
+  [
+    `${DIGIT}+(?:[.,٬٫:/]${DIGIT}+)+`,
+    MOBILE,
+    `(?:${CARD}|${WITH_AREA_CODE}|(?:\\bIR ?|\\+)?${GROUP})(?:${FURTHER_GROUP})*`,
+  ].join("|"),
+  "gi",
+);
 const FEWEST_DIGITS = 8;
 
 /** A phone, card or account number; not "10 - 12", nor two amounts side by side. */

@@ -47,7 +47,7 @@ const sheet = formSheet("uploadModal", () => ({
   body: html`
     <button id="addMediaBtn" class="btn-neutral wide" type="button" ?disabled=${draft.slides.length >= MAX_SLIDES}
       @click=${addMoreMedia}>＋ افزودن عکس یا ویدیو</button>
-    <p id="slideCountHint" class="muted">${faDigits(draft.slides.length)} / ${faDigits(MAX_SLIDES)} اسلاید</p>
+    <p id="slideCountHint" class="muted">${draft.slides.length} / ${MAX_SLIDES} اسلاید</p>
     ${addedMark(draft.slides.some(({ file }) => file))}
     <div id="thumbRow">${draft.slides.map(thumb)}</div>
     ${field("توضیح / کپشن", draft, "caption", { id: "capInput", placeholder: "توضیح کار...", lines: 3 })}

@@ -1,5 +1,4 @@
 import { html, nothing, type TemplateResult } from "lit-html";
-import { faDigits } from "../common/money.ts";
 import { publish } from "../common/publish.ts";
 import { answersOf, type QaQuestion, questions } from "../core/community/questions.ts";
 import { startScreen } from "../shell/screen.ts";
@@ -37,7 +36,7 @@ function card(question: QaQuestion): TemplateResult {
     <h2><bdi>${written(title || "بدون عنوان")}</bdi></h2>
     ${body?.trim() ? html`<p class="preview"><bdi>${written(body.trim())}</bdi></p>` : nothing}
     ${tags.length ? tagsHtml(tags) : nothing}
-    <small>${faDigits(answersOf(question).length)} پاسخ${media.length ? html`${dot}📎 ${faDigits(media.length)}` : nothing}</small>
+    <small>${answersOf(question).length} پاسخ${media.length ? html`${dot}📎 ${media.length}` : nothing}</small>
   </article>`;
 }
 

@@ -1,5 +1,4 @@
 import { html, nothing, render, type TemplateResult } from "lit-html";
-import { faDigits } from "../common/money.ts";
 import { release } from "../media/picture.ts";
 import { type TransformEditor, transformEditor } from "../media/transform/editor.ts";
 import type { Placement, Size } from "../media/transform/placement.ts";
@@ -54,7 +53,7 @@ function renderEditor(): void {
 const isOnShow = (slide: PendingSlide) => slides[edIndex] === slide && !!document.getElementById(ROOT);
 
 const mediaLoadingText = ({ type }: PendingSlide): string =>
-  `در حال افزودن ${type === "video" ? "ویدیو" : "تصویر"} ${faDigits(edIndex + 1)} از ${faDigits(slides.length)}`;
+  `در حال افزودن ${type === "video" ? "ویدیو" : "تصویر"} ${edIndex + 1} از ${slides.length}`;
 
 const loading = (title: string) =>
   html`<div class="editor-note" role="status"><i class="spinner"></i><b>${title}</b>
