@@ -1,5 +1,5 @@
 import { existsSync, readFileSync, renameSync, rmSync, statSync } from "node:fs";
-import { isObject } from "../public/common/json.ts";
+import { isObject, type Json } from "../public/common/json.ts";
 import { own } from "../public/common/own.ts";
 import {
   appendWhole,
@@ -52,22 +52,33 @@ export class DataFile {
     this.#formerLog = `${path}.log.old`;
   }
 
-  /** Hands over all that is stored, as changes to an empty store. What `take` answers false to is kept aside. */
-  load(take: (...row: StoredRow) => boolean): void {
+  /**
+   * Hands over all that is stored, as changes to an empty store. What `take` answers false to is kept aside, and so are
+   * the changes to it: `needsRow` tells of a change that it is no row by itself, and has none to be laid over.
+   */
+  load(take: (...row: StoredRow) => boolean, needsRow: (...change: [string, string, Json]) => boolean): void {
     let isSound = true;
+    const parts = this.content();
+    const refused = new Set<string>();
     const aside = (name: string, part: unknown) => {
       setPartAside(this.path, name.trim(), part);
       isSound = false;
     };
     const give = ([table, key, row]: StoredRow) => {
-      if (!take(table, key, row)) aside(`${table} ${key}`, row);
+      const name = `${table} ${key}`;
+      if (row === null) refused.delete(name);
+      // a row of a list that can't be read tells no key
+      const mayBeAside = !!key && (refused.has(name) || (!isSound && isList(parts, table)));
+      if (!(mayBeAside && isObject(row) && needsRow(table, key, row)) && take(table, key, row)) return;
+      refused.add(name);
+      aside(name, row);
     };
     const logs = [this.#formerLog, this.#log];
     try {
       this.#logSize = logs.reduce((sum, log) => sum + sizeOf(log), 0);
       this.#size = this.#logSize ? statSync(this.path).size : sizeOf(this.path);
       try {
-        for (const row of storedRows(this.path, this.content())) give(row);
+        for (const row of storedRows(this.path, parts)) give(row);
       } catch (error) {
         if (!(error instanceof SyntaxError)) throw error;
         // the file last: without it nobody would know what the logs belong to
@@ -77,8 +88,9 @@ export class DataFile {
       }
       for (const log of logs) {
         for (const line of linesOf(log)) {
-          if (!line.length) continue;
-          const changes = parsed(line.toString());
+          const text = line.toString().trim();
+          if (!text) continue;
+          const changes = parsed(text);
           if (Array.isArray(changes)) changes.forEach(give);
           // the process ended while it wrote this one, and nobody was told that it was stored
           else aside("An unfinished change", changes);
@@ -128,22 +140,25 @@ export class DataFile {
   }
 }
 
+const isList = (parts: Content, table: string): boolean =>
+  Array.isArray(table.split(".").reduce<unknown>((part, name) => own(part as Json, name), parts));
+
 const sizeOf = (path: string): number => ifThere(path, () => statSync(path).size) ?? 0;
 
 /** Tables and objects begin and end on lines of their own; so does each row. */
 function* textOf(part: Content[string], before = "\n"): Generator<string | Uint8Array> {
   if (Buffer.isBuffer(part)) return yield part;
-  const isList = Array.isArray(part);
-  const isTable = isList || part instanceof Map;
+  const isArray = Array.isArray(part);
+  const isTable = isArray || part instanceof Map;
   const rows = isTable ? [...part.entries()] : Object.entries(part);
-  yield isList ? "[" : "{";
+  yield isArray ? "[" : "{";
   for (const [key, row] of rows) {
-    yield isList ? before : `${before}${JSON.stringify(key)}:`;
+    yield isArray ? before : `${before}${JSON.stringify(key)}:`;
     if (isTable) yield toJson(row);
     else yield* textOf(row as Content);
     before = ",\n";
   }
-  yield isList ? "\n]" : "\n}";
+  yield isArray ? "\n]" : "\n}";
 }
 
 /** The line with which a table or an object begins, the first one of the file included. */
@@ -154,15 +169,17 @@ const KEY = /^"([^"\\]|\\.)*":/;
 function* storedRows(path: string, parts: Content): Generator<StoredRow> {
   const [first] = linesOf(path);
   if (!first) return;
-  if (!BEGINNING.test(first.toString())) {
-    const value: unknown = JSON.parse(readFileSync(path).toString());
+  // an editor leaves a byte order mark and a last newline: both are trimmed as blanks are
+  if (!BEGINNING.test(first.toString().trimStart())) {
+    const value: unknown = JSON.parse(readFileSync(path).toString().trimStart());
     if (!isObject(value) || Array.isArray(value)) throw new SyntaxError("no object");
     yield* rowsWithin(value, parts);
     return;
   }
   const names: string[] = [];
   for (const line of linesOf(path)) {
-    const text = line.toString("utf8", 0, line.length - Number(line.at(-1) === COMMA));
+    const text = line.toString("utf8", 0, line.length - Number(line.at(-1) === COMMA)).trim();
+    if (!text) continue;
     const [, name] = BEGINNING.exec(text) ?? [];
     if (name) names.push(name);
     else if (text === "]" || text === "}") names.pop();

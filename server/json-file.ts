@@ -23,7 +23,8 @@ export function readJsonFile<T>(path: string, isSound: (value: unknown) => boole
   const text = ifThere(path, () => readFileSync(path).toString());
   if (text === undefined) return undefined;
   try {
-    const value = JSON.parse(text);
+    // without a byte order mark
+    const value = JSON.parse(text.trimStart());
     if (isSound(value)) return value;
   } catch {
     // set aside as well

@@ -164,8 +164,11 @@ export function openTables(
     };
   }
   const file = new DataFile(path, content);
+  const named = (name: string) => tables.find((one) => one.name === name);
+  const needsRow = (name: string, key: string, patch: Json) =>
+    !named(name)?.get(key) && named(name)?.keyOf(patch) !== key;
   file.load((name, key, row) => {
-    const table = tables.find((one) => one.name === name);
+    const table = named(name);
     const sound = isObject(row) && !Array.isArray(row) ? soundRow(name, row) : null;
     if (!table || (row !== null && !sound)) return false;
     const id = key || (sound ? table.keyOf(sound as Json) : "");
@@ -173,7 +176,7 @@ export function openTables(
     if (!key && sound && table.get(id)) return false;
     table.restore(id, sound);
     return true;
-  });
+  }, needsRow);
 
   /** Does something to the tables and keeps it, or leaves them as they were and fails. */
   return function change<T>(act: () => T): T {

@@ -1,5 +1,5 @@
 import type { KeptContent } from "../../public/common/chat-content.ts";
-import { isObject } from "../../public/common/json.ts";
+import { isObject, type Json } from "../../public/common/json.ts";
 import { type Change, DataFile } from "../data-file.ts";
 import { NumberedRows } from "../numbered-rows.ts";
 import { rawJson } from "../raw-json.ts";
@@ -85,6 +85,8 @@ export function openHistory(path: string, limit: number): History {
     known.delete(keyOf(message));
     countFile(message, -1);
   };
+  const needsRow = (_table: string, key: string, { from, id }: Json) =>
+    !known.has(key) && keyOf({ from, id } as StoredMessage) !== key;
   file.load((table, key, row) => {
     if (!table) others[key] = rawJson(row);
     else if (row === null) known.delete(key);
@@ -97,7 +99,7 @@ export function openHistory(path: string, limit: number): History {
       known.set(id, Object.assign(known.get(id) ?? {}, message));
     }
     return true;
-  });
+  }, needsRow);
   const stored = newestFairly([...known.values()], limit, ({ from }) => from);
   known.clear();
   for (const message of stored) take(message);

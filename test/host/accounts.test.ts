@@ -240,6 +240,20 @@ test("a workshop's log stays in proportion to its records, which have their allo
       ["c", 1_000_000],
     ],
   );
+
+  // a workshop that can't be read takes its changes aside with it, and nobody else's
+  const other = (await ask("teams", { name: "" }, token)).team;
+  await settled();
+  assert.equal((await write("d", 1)).status, 200);
+  const file = join(folder, "teams.json");
+  await writeFile(file, (await readFile(file, "utf8")).replace('"members":[', '"members":'));
+  ask = await start();
+  const { items } = await ask("teams/mine", undefined, token);
+  assert.deepEqual(
+    items.map(({ id }: any) => id),
+    [other.id],
+  );
+  assert.match(await readFile(`${file}.unreadable`, "utf8"), new RegExp(`"teams ${team.id}"`));
 });
 
 test("who sends several large bodies at once waits for himself, and nobody else does", async () => {

@@ -185,24 +185,32 @@ test("rows that cannot be read are set aside one by one, and once", async () => 
     '"feed":{',
     '"posts":[',
     '{"id":"p_2","privateUsers":{"length":1}},',
-    '{"id":"p_1","from":"u1","text":"کار"},',
+    '{"id":"p_1","from":"u1","text":"کا"},',
     '"x"',
     "]",
     "}",
     "}",
   ];
-  writeFileSync(path, rows.join("\n"));
+  // as an editor leaves it
+  writeFileSync(path, `\ufeff${rows.join("\n")}\n`);
+  const changes = [
+    ["feed.posts", "p_2", { likes: ["u3"] }],
+    ["users", "u1", { at: "2025" }],
+    ["feed.posts", "p_1", { text: "کار" }],
+    ["feed.comments", "c_1", { id: "c_1", from: "u3", postId: "p_1", text: "خوب" }],
+  ];
+  writeFileSync(`${path}.log`, changes.map((change) => `\n${JSON.stringify([change])}\n`).join(""));
   let pack = await start(path);
   for (let n = 0; n < 2; n++) {
-    const { posts } = (await pack.ask("GET", "feed")).body;
-    assert.deepEqual([posts.length, posts[0].text], [1, "کار"]);
+    const { posts, comments } = (await pack.ask("GET", "feed")).body;
+    assert.deepEqual([posts.length, posts[0].text, comments.length], [1, "کار", 1]);
     assert.deepEqual((await pack.as({ sub: "u3" }).get("backup/pull")).body.collections, { jobs: [3] });
     pack = await restart(pack);
   }
   const aside = readFileSync(`${path}.unreadable`, "utf8").trim().split("\n");
   assert.deepEqual(
     aside.map((line) => JSON.parse(line)[0]),
-    ["users u1", "users u2", "feed.posts", "feed.posts"],
+    ["users u1", "users u2", "feed.posts", "feed.posts", "feed.posts p_2", "users u1"],
   );
   assert.match(aside[0]!, /jobs/);
 });
