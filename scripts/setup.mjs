@@ -14,11 +14,17 @@ export function run(command, args, options = {}) {
 export function installPackages() {
   const installed = `${root}/node_modules/.package-lock.json`;
   const fresh =
-    existsSync(installed) && statSync(installed).mtimeMs >= statSync(`${root}/package-lock.json`).mtimeMs;
+    existsSync(`${root}/node_modules/tsx`) &&
+    existsSync(installed) &&
+    statSync(installed).mtimeMs >= statSync(`${root}/package-lock.json`).mtimeMs;
   if (fresh) return;
   console.log("Installing packages…");
   const npm = process.platform === "win32" ? "npm.cmd" : "npm";
-  if (run(npm, ["ci", "--no-audit", "--no-fund"], { shell: process.platform === "win32" }) !== 0) {
+  // all of them are tools of the build, which NODE_ENV=production would leave out
+  if (
+    run(npm, ["ci", "--include=dev", "--no-audit", "--no-fund"], { shell: process.platform === "win32" }) !==
+    0
+  ) {
     console.error("The packages could not be installed: is the npm registry reachable?");
     process.exit(1);
   }

@@ -1,5 +1,6 @@
 // Types, lint, then every test; `npm test -- jobs` runs only the test files whose path holds that word.
-import { readdirSync } from "node:fs";
+import { existsSync, readdirSync, readFileSync } from "node:fs";
+import { availableParallelism, totalmem } from "node:os";
 import { ensureChromium } from "./chromium.mjs";
 import { installPackages, root, run, runTs } from "./setup.mjs";
 
@@ -28,7 +29,7 @@ const steps = [
         "tsx",
         "--test",
         "--test-reporter=spec",
-        "--test-concurrency=6",
+        `--test-concurrency=${filesAtOnce()}`,
         // a file that hangs fails, in place of everything waiting for it
         "--test-timeout=300000",
         ...files,
@@ -41,4 +42,13 @@ const steps = [
 for (const step of steps) {
   const status = step();
   if (status !== 0) process.exit(status);
+}
+
+/** A file with its browser takes more than a core, and some 1.5 GB. A container may have less than its machine. */
+function filesAtOnce() {
+  const limit = "/sys/fs/cgroup/cpu.max";
+  const [quota, period] = existsSync(limit) ? readFileSync(limit, "utf8").split(" ") : [];
+  const cores = Math.min(availableParallelism(), quota / period || Number.POSITIVE_INFINITY);
+  const memory = Math.min(totalmem(), process.constrainedMemory() || Number.POSITIVE_INFINITY);
+  return Math.max(1, Math.floor(Math.min(cores * 0.75, memory / 1.5e9)));
 }

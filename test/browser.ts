@@ -25,6 +25,8 @@ export interface OpenChoice {
   /** Whether the page has the phone's bridge (default) or runs as in a plain browser. */
   bridge?: boolean;
   timezone?: string;
+  /** Taps happen at the time of `page.clock`. Otherwise none is too early for a page that has just opened. */
+  timedTaps?: boolean;
   /** The address of a host of the test's own, in place of the shared one. Only there does the offline worker run. */
   host?: string;
 }
@@ -131,6 +133,13 @@ export async function open(name: string, choice: OpenChoice = {}): Promise<OpenP
     style.replaceSync("* { content-visibility: visible !important; }");
     document.adoptedStyleSheets = [style];
   });
+  await context.addInitScript((isTimed) => {
+    addEventListener(
+      "pointerdown",
+      (event) => Object.defineProperty(event, "timeStamp", { value: isTimed ? performance.now() : Infinity }),
+      true,
+    );
+  }, !!choice.timedTaps);
   context.setDefaultTimeout(PATIENCE_MS);
   const page = await context.newPage();
   await page.clock.install({ time: choice.now ?? NOW });
@@ -173,6 +182,9 @@ function waitForStart(page: Page): void {
     return response;
   };
 }
+
+/** From now on time passes only by `page.clock.runFor`, however long the machine takes between two steps. */
+export const stopClock = (page: Page): Promise<void> => page.clock.pauseAt(Date.parse(NOW) + 3_600_000);
 
 /** Waits for what the page does not show, as a dialog or a change in the store. */
 export async function until(happened: () => unknown): Promise<void> {

@@ -1,7 +1,7 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import type { Page } from "playwright-core";
-import { open, useBrowser } from "../browser.ts";
+import { open, stopClock, useBrowser } from "../browser.ts";
 
 useBrowser();
 
@@ -22,6 +22,7 @@ test("each press closes one thing that lies over the screen: the menu, then what
   const form = page.locator("#customerOverlay.open");
   const bar = page.locator("#pelmaroBottomNav");
 
+  await stopClock(page);
   await press(page);
   await press(page); // bounces of one press count once
   await menu.waitFor({ state: "detached" });
@@ -102,6 +103,7 @@ test("what is typed on a page itself is asked about as well, until it is stored"
 
 test("the home screen asks for a second press before the application closes", async () => {
   const { page } = await open("app");
+  await stopClock(page);
   await press(page);
   await tip(page).waitFor();
   await page.clock.runFor(2000);

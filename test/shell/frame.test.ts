@@ -1,7 +1,7 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import type { Page } from "playwright-core";
-import { open, useBrowser } from "../browser.ts";
+import { open, stopClock, useBrowser } from "../browser.ts";
 
 useBrowser();
 
@@ -113,7 +113,8 @@ test("a logout keeps the device's own keys and drops a write that still waits", 
 });
 
 test("the second of two quick taps on a button that leaves the page does nothing on the next one", async () => {
-  const { page } = await open("monthly_report");
+  const { page } = await open("monthly_report", { timedTaps: true });
+  await stopClock(page);
   // the bar of tabs stands in one place on every page
   const tab = (await page.locator('[data-bn="games"]').boundingBox())!;
   const tap = () => page.mouse.click(tab.x + tab.width / 2, tab.y + tab.height / 2);
@@ -122,8 +123,14 @@ test("the second of two quick taps on a button that leaves the page does nothing
   });
   await tap();
   await page.waitForURL(/portfolio/);
+  await page.locator('[data-bn="games"]').waitFor();
+  await page.evaluate(() =>
+    document.addEventListener("click", () => sessionStorage.setItem("heard", "1"), true),
+  );
+  await page.clock.runFor(200);
   await tap();
-  await page.clock.runFor(1000);
+  assert.equal(await page.evaluate(() => sessionStorage.getItem("heard")), null);
+  await page.clock.runFor(400);
   assert.match(page.url(), /portfolio/);
   await tap();
   await page.waitForURL(/games/);

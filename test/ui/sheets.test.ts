@@ -2,7 +2,7 @@ import assert from "node:assert/strict";
 import { test } from "node:test";
 import type { Locator } from "playwright-core";
 import type { PelmaroMedia } from "../../public/media/media-store.ts";
-import { open, useBrowser } from "../browser.ts";
+import { open, stopClock, useBrowser } from "../browser.ts";
 
 useBrowser();
 
@@ -51,7 +51,7 @@ test("the second of two quick taps never lands on what the first one uncovered o
     await page.mouse.up({ clickCount: 2 });
   };
   // however long the machine takes between them, the taps are quick ones
-  await page.clock.pauseAt("2025-06-10T09:00:00Z");
+  await stopClock(page);
   await tapTwice(form.getByText("ذخیره", { exact: true }));
   assert.equal((await stored("customers")).length, 2);
   await tapTwice(page.locator("#menuButton"));
