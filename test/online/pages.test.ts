@@ -88,7 +88,7 @@ test("a restore asks what it is to do, except after the note on a new phone", as
     const reloaded = page.waitForEvent("load");
     await page.getByRole("button", { name: "چسباندن متن پشتیبان" }).click();
     await page.getByRole("textbox", { name: "متن پشتیبان" }).fill(String(file));
-    await page.getByRole("button", { name: "بازیابی", exact: true }).click();
+    await page.locator("#appBackupOverlay").getByText("بازیابی", { exact: true }).click();
     if (answer) await page.locator("#restoreChoice").getByText(answer).click();
     await reloaded;
     await page.locator("body:not([aria-busy])").waitFor();
@@ -99,7 +99,7 @@ test("a restore asks what it is to do, except after the note on a new phone", as
   assert.deepEqual(await stored("contracts"), own.contracts);
   assert.equal(await page.evaluate(() => localStorage.getItem("dashTheme")), own.dashTheme);
 
-  await page.goto(`${host.address}/jobs.html`);
+  await page.goto(`${host.address}/trash.html`);
   await page.evaluate("AppTrash.softDeleteCustomer(AppDB.list('customers')[0])");
   await page.evaluate("AppBackup.importPick()");
   assert.deepEqual(await restore("آنچه کم است را بیاور"), ["بازیابی انجام شد."]);
