@@ -32,11 +32,14 @@ before(async () => {
   pack = await startPack();
 });
 after(() => pack.close());
-beforeEach(() => {
+beforeEach(beginAnew);
+
+/** Another user, who has no phone yet. */
+function beginAnew(): void {
   user = { sub: `u${++users}` };
   phones.clear();
   inUse = "";
-});
+}
 
 /** The stores of the phones that are not in use just now. */
 const phones = new Map<string, Record<string, string>>();
@@ -214,9 +217,7 @@ test("what was put right before it was deleted is so too when the other phone gi
   const own = () => AppDB.findById("workers", "w1")!;
   for (const order of ["baba", "abab"]) {
     for (const isKnown of [false, true]) {
-      user = { sub: `u${++users}` };
-      phones.clear();
-      inUse = "";
+      beginAnew();
       take("a", { customers: [customer("c1")], workers: [worker], ledgerVersion: 3 });
       Accounting.saveInvoice({ id: "i1", title: "", customerId: "c1", total: 200, date: "2025-01-01" });
       savePayment({ ...paid, amount: 50, customerId: "c1", allocations: [] });
@@ -774,9 +775,7 @@ test("a customer who was deleted by mistake comes back by going back, and by not
   };
   for (const [way, before] of Object.entries(ways)) {
     await t.test(way, async () => {
-      user = { sub: `u${++users}` };
-      phones.clear();
-      inUse = "";
+      beginAnew();
       take("phone", { customers: [customer("c1"), customer("c2")] });
       addJob("j", 5000);
       savePayment({
@@ -808,9 +807,7 @@ test("a customer who was deleted by mistake comes back by going back, and by not
 test("what the old phone had not sent comes with its file, beside all that the new one has done", async (t) => {
   for (const way of ["brought", "restored twice before the sign-in"]) {
     await t.test(way, async () => {
-      user = { sub: `u${++users}` };
-      phones.clear();
-      inUse = "";
+      beginAnew();
       take("old", { customers: [customer("c1")], contracts: [{ id: "old" }] });
       for (const id of ["corrected", "both", "deleted"]) addJob(id, 5000);
       await exchangeOn("old");
@@ -950,7 +947,7 @@ test("however two phones work on the same accounts, both end with what is owed",
     if (isSignedInFirst) await exchange("c");
     const backup = checkBackup(JSON.parse(file));
     const agree = async () => {
-      for (const name of ["c", "a", "b", "c", "a"]) await exchange(name);
+      for (const name of ["c", "a", "b"]) await exchange(name);
       const sums = ["a", "b", "c"].map((name) => {
         take(name);
         const sum = (key: "jobs" | "payments") =>
