@@ -21,10 +21,8 @@ export function installPackages() {
   console.log("Installing packages…");
   const npm = process.platform === "win32" ? "npm.cmd" : "npm";
   // all of them are tools of the build, which NODE_ENV=production would leave out
-  if (
-    run(npm, ["ci", "--include=dev", "--no-audit", "--no-fund"], { shell: process.platform === "win32" }) !==
-    0
-  ) {
+  const args = ["ci", "--include=dev", "--no-audit", "--no-fund"];
+  if (run(npm, args, { shell: process.platform === "win32" }) !== 0) {
     console.error("The packages could not be installed: is the npm registry reachable?");
     process.exit(1);
   }

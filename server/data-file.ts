@@ -68,8 +68,9 @@ export class DataFile {
       const name = `${table} ${key}`;
       if (row === null) refused.delete(name);
       // a row of a list that can't be read tells no key
-      const mayBeAside = !!key && (refused.has(name) || (!isSound && isList(parts, table)));
-      if (!(mayBeAside && isObject(row) && needsRow(table, key, row)) && take(table, key, row)) return;
+      const mayBeAside = !!key && (refused.has(name) || (!isSound && holdsList(parts, table)));
+      const isStump = mayBeAside && isObject(row) && needsRow(table, key, row);
+      if (!isStump && take(table, key, row)) return;
       refused.add(name);
       aside(name, row);
     };
@@ -140,7 +141,7 @@ export class DataFile {
   }
 }
 
-const isList = (parts: Content, table: string): boolean =>
+const holdsList = (parts: Content, table: string): boolean =>
   Array.isArray(table.split(".").reduce<unknown>((part, name) => own(part as Json, name), parts));
 
 const sizeOf = (path: string): number => ifThere(path, () => statSync(path).size) ?? 0;
@@ -148,17 +149,17 @@ const sizeOf = (path: string): number => ifThere(path, () => statSync(path).size
 /** Tables and objects begin and end on lines of their own; so does each row. */
 function* textOf(part: Content[string], before = "\n"): Generator<string | Uint8Array> {
   if (Buffer.isBuffer(part)) return yield part;
-  const isArray = Array.isArray(part);
-  const isTable = isArray || part instanceof Map;
+  const isList = Array.isArray(part);
+  const isTable = isList || part instanceof Map;
   const rows = isTable ? [...part.entries()] : Object.entries(part);
-  yield isArray ? "[" : "{";
+  yield isList ? "[" : "{";
   for (const [key, row] of rows) {
-    yield isArray ? before : `${before}${JSON.stringify(key)}:`;
+    yield isList ? before : `${before}${JSON.stringify(key)}:`;
     if (isTable) yield toJson(row);
     else yield* textOf(row as Content);
     before = ",\n";
   }
-  yield isArray ? "\n]" : "\n}";
+  yield isList ? "\n]" : "\n}";
 }
 
 /** The line with which a table or an object begins, the first one of the file included. */

@@ -3,15 +3,22 @@ import { isJson, isObject, parsedObject } from "../common/json.ts";
 import { own } from "../common/own.ts";
 import { joinFile } from "../core/exchange/slot/backup.ts";
 import { exchangeOf, NONE_YET, STATE, stored } from "../core/exchange/slot/exchanged.ts";
-import { isInUse, noteRestoredFile, phoneBefore, RESTORED } from "../core/exchange/slot/older-file.ts";
+import {
+  isInUse,
+  noteFilesExchange,
+  noteRestoredFile,
+  phoneBefore,
+  RESTORED,
+} from "../core/exchange/slot/older-file.ts";
 import { GUEST, guest } from "../core/exchange/workshop/guest.ts";
 import { EXCHANGED, noteRestored } from "../core/exchange/workshop/team-state.ts";
 import { accountId } from "../core/social/session.ts";
 import { AppDB } from "../core/store/db.ts";
 import { isOfBooks } from "../core/store/stored-keys.ts";
 import { NO_ROOM, replaceStore, storedTexts } from "../core/store/whole-store.ts";
-import { ALL_WORKER_KEYS, type TrashEntry, TTL_MS, get as trashEntry } from "../core/trash/entries.ts";
+import { type TrashEntry, TTL_MS, get as trashEntry } from "../core/trash/entries.ts";
 import { isBack } from "../core/trash/restore.ts";
+import { recordKeys } from "../core/workers/store.ts";
 
 /** All records of the application in one JSON file; the bodies in the media store are not part of it. */
 
@@ -101,7 +108,10 @@ export function restoreBackup(backup: CheckedBackup, lessened = new Set<string>(
   if (user) wanted.set(STATE, JSON.stringify({ user, users: { [user]: NONE_YET } }));
   const workshop = AppDB.get(EXCHANGED);
   replaceStore(wanted, isOwnKey, lessened);
-  if (!user) noteRestoredFile();
+  if (!user) {
+    noteFilesExchange();
+    noteRestoredFile();
+  }
   noteRestored(workshop);
   return wanted.size;
 }
@@ -116,11 +126,14 @@ export function bringMissing(backup: CheckedBackup, lessened = new Set<string>()
   const { users } = parsedObject(file.get(STATE) ?? "");
   const ofFile = isObject(users) ? own(users, before.user) : undefined;
   // a workshop's books and a member's own never mix
-  const staysApart = (key: string) => isOfBooks(key) && (!!guest() || file.has(GUEST));
+  const areOtherBooks = !!guest() || file.has(GUEST);
+  const staysApart = (key: string) => areOtherBooks && isOfBooks(key);
   const wanted = new Map([...file].filter(([key]) => !staysApart(key)));
+  // these are joined record by record, by the rule of the exchange
+  const ofSlot = new Set([...BACKUP_KEYS, "categories", ...recordKeys()]);
   for (const [key, text] of phone) {
     if (key === STATE || staysApart(key) || !file.has(key)) wanted.set(key, text);
-    else if (!isOfSlot(key)) wanted.set(key, withMissing(key, text, file.get(key)!));
+    else if (!ofSlot.has(key)) wanted.set(key, withMissing(key, text, file.get(key)!));
   }
   replaceStore(wanted, isOwnKey, lessened);
   let isJoined = false;
@@ -144,10 +157,6 @@ function renewDeleted(file: Map<string, string>): TrashEntry[] {
   file.set("appTrash", JSON.stringify(entries));
   return deleted;
 }
-
-/** These are joined record by record, by the rule of the exchange. */
-const isOfSlot = (key: string): boolean =>
-  [...BACKUP_KEYS, "categories"].includes(key) || ALL_WORKER_KEYS.some((prefix) => key.startsWith(prefix));
 
 /** What every phone holds before its user has chosen anything. */
 const UNCHOSEN = { dashTheme: "pro", dashProDay: "0" };

@@ -49,7 +49,7 @@ function billedBy(invoice: PendingInvoice, job: Job, amount: JobAmount, own?: In
   const others = standing(amount).filter((part) => part !== own);
   const invoices = others.filter((part) => !isGone(part));
   const rest = restBeside(invoices, amount, own);
-  const { sums, lines, ofJob } = sumsIn(invoice, job);
+  const { sums, lines, ofJob, titled } = sumsIn(invoice, job);
   // what gone ones have left is billed with the rest, and by nobody once more
   const over = others.filter(isGone).map(({ id }) => id);
   // corrected to the total that was typed for the job
@@ -57,7 +57,7 @@ function billedBy(invoice: PendingInvoice, job: Job, amount: JobAmount, own?: In
   const [left, ...formerOver] = (!own && invoice.insteadIn) || [];
   const isBack = left === job.id;
   const stoodForAll = isBack && invoices.every(({ id }) => formerOver.includes(id));
-  if (!own && invoices.length && (stoodForAll || billsAgain(invoice, job, amount)))
+  if (!own && invoices.length && (stoodForAll || billsAgain(titled, sums, amount)))
     return wholeAmount(amount);
   if (rest <= 0) return null;
 
@@ -76,8 +76,7 @@ function billedBy(invoice: PendingInvoice, job: Job, amount: JobAmount, own?: In
  * The job's own line under its title, at the job's amount or above it: a copy, or the final invoice after a quote. While
  * the amount is less than the price that was agreed, a line that was raised or fits in once more is the next stage.
  */
-function billsAgain(invoice: PendingInvoice, job: Job, { sum: all = 0, parts }: JobAmount): boolean {
-  const { sums, titled } = sumsIn(invoice, job);
+function billsAgain(titled: number[], sums: number[], { sum: all = 0, parts }: JobAmount): boolean {
   const price = parts.find(isInstead)?.replaced ?? 0;
   return titled.some((line) =>
     line === all || sums.includes(all) ? all >= price || 2 * line > price : line > all && all >= price,

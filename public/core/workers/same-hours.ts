@@ -55,13 +55,15 @@ export const isHalf = ({ dayType }: WorkedHours): boolean => dayType === "half";
 
 export const isWholeDay = (day: WorkedHours): boolean => !isHalf(day) && !isByTheHour(day);
 
+const lengthOf = (day: WorkedHours): number => day.hours || (isHalf(day) ? 4 : 8);
+
 /** From and to, in minutes since one midnight for all. */
 type Span = readonly [from: number, to: number];
 
 /** A day by its type has no times of its own: it begins in the morning, and the second half of one after the first. */
 function spansOf(day: WorkedHours, halvesBefore: number): Span[] {
   const start = minuteOn(day, DAY_START);
-  const length = 60 * (day.hours || (isHalf(day) ? 4 : 8));
+  const length = 60 * lengthOf(day);
   if (isHalf(day))
     return halvesBefore > 0 ? [[start + length, start + 2 * length]] : [[start, start + length]];
   if (isWholeDay(day) || (!(day.from && day.to) && !day.ranges?.length)) return [[start, start + length]];
@@ -131,8 +133,7 @@ export function asPartOf(same: readonly AttendanceRecord[], part: AttendanceReco
 
 /** A day by its type has no times of its own: what is shorter lies within it, as it does within what is longer. */
 export function liesWithin(days: readonly AttendanceRecord[], part: AttendanceRecord): boolean {
-  const hoursOf = (day: WorkedHours) => day.hours || (isHalf(day) ? 4 : 8);
-  const isShorter = hoursOf(part) < days.reduce((sum, day) => sum + hoursOf(day), 0);
+  const isShorter = lengthOf(part) < days.reduce((sum, day) => sum + lengthOf(day), 0);
   return isShorter && (![part, ...days].every(isByTheHour) || !withoutHoursOf(part, days));
 }
 

@@ -174,9 +174,10 @@ function saveEditAtt(): void {
   const days = workedDays();
   const met = newlyMet(days, sameHoursOf(days, day), [edited]);
   settleSameHours([{ worker: worker(), days: met }], (replaces) => {
-    const part = replaces ? asPartOf(met, day) : null;
-    const stored = part?.day ?? (replaces ? inPlaceOf(day, met) : day);
-    if (!storeDay(worker().id, stored, edited, fixed, part?.replaced ?? (replaces ? met : []))) return;
+    const same = replaces ? met : [];
+    const part = asPartOf(same, day);
+    const stored = part?.day ?? (replaces ? inPlaceOf(day, same) : day);
+    if (!storeDay(worker().id, stored, edited, fixed, part?.replaced ?? same)) return;
     sheet.close();
     page.redraw();
   });

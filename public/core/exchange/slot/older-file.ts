@@ -52,9 +52,13 @@ export const restoredMarks = (): Partial<Record<Key, string>> => AppDB.get(RESTO
 /** Whether this phone itself has exchanged with somebody's slot. */
 export const isInUse = (): boolean => !stored().ofFile && Object.keys(stored().users).length > 0;
 
-/** To be called once the file's records are on the phone, with what its phone had exchanged. */
-export function noteRestoredFile(): void {
+/** What the store says of an exchange has come with a file: it is not this phone's. */
+export function noteFilesExchange(): void {
   if (isInUse()) AppDB.put(STATE, { ...stored(), ofFile: true }, QUIET);
+}
+
+/** To be called once the file's records are on the phone. */
+export function noteRestoredFile(): void {
   const marks = [...BACKUP_KEYS, "categories" as const].flatMap((key) => {
     // a sign-in writes a profile of its own, which says nothing against the slot's
     const rows = formOf(key) === "record" ? null : presentRows(key);
@@ -94,8 +98,8 @@ export function lastOfFile(
 
 /**
  * Tells what the slot has once held: there somebody has deleted it. So it is with what lies in the trash, and with whom
- * and what the ledger has named since the file's phone last exchanged. And of a phone that had not exchanged yet it got all at once: whatever is older than something that it has
- * from there.
+ * and what the ledger has named since the file's phone last exchanged. And of a phone that had not exchanged yet it got
+ * all at once: whatever is older than something that it has from there.
  */
 export function onceIn(slot: Json, exchange: Exchange): (id: string) => boolean {
   const { keys } = exchange;
