@@ -6,7 +6,7 @@ import { faDigits } from "../common/money.ts";
 import { newestFirst } from "../common/order.ts";
 import type { Invoice, Job } from "../common/records.ts";
 import { findInvoice } from "../core/invoices/invoice.ts";
-import { linkInvoice } from "../core/jobs/job-money.ts";
+import { amountToBill, linkInvoice } from "../core/jobs/job-money.ts";
 import { customerOf, findJob, hasCustomer } from "../core/jobs/record.ts";
 import { Accounting } from "../core/ledger/accounting.ts";
 import { AppDB } from "../core/store/db.ts";
@@ -123,7 +123,7 @@ function askAndLink(jobId: string, invoiceId: string): void {
 /** Hands the job over to the invoice builder, with its amount as the first line. */
 function createInvoiceForJob(job: Job): void {
   const { id, title, description, guestName } = job;
-  const price = job.amount ?? 0;
+  const price = amountToBill(job);
   newInvoice({
     jobId: id,
     customerId: hasCustomer(job) ? job.customerId : "",

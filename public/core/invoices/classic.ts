@@ -20,7 +20,7 @@ import {
   taxPercentOf,
   writtenSeller,
 } from "./invoice.ts";
-import { DEFAULTS, type InvoiceSettings, roundingOf } from "./settings.ts";
+import { DEFAULTS, type InvoiceSettings, roundingOf, usualTax } from "./settings.ts";
 
 /** The classic builder's form of an invoice: a sheet filled in like a printed one, in whole amounts. */
 
@@ -100,7 +100,7 @@ export function classicTotals(form: ClassicForm, settings: Rules, stored?: Invoi
     ? discountOn(subtotal - discounts, form.globalDiscMode, form.globalDisc)
     : 0;
   const rest = subtotal - discounts - discount;
-  const percent = stored ? taxPercentOf(stored) : settings.taxEnabled ? readNumber(settings.taxPercent) : 0;
+  const percent = stored ? taxPercentOf(stored) : usualTax(settings);
   const tax = percent > 0 ? Math.round((rest * percent) / 100) : 0;
   const amount = rest + tax;
   const step = roundingOf(settings, form.currency);

@@ -113,6 +113,10 @@ export function loadSettings(): InvoiceSettings {
   return settings;
 }
 
+/** The percent that a new invoice begins with. */
+export const usualTax = ({ taxEnabled, taxPercent }: Partial<InvoiceSettings>): number =>
+  taxEnabled ? readNumber(taxPercent) : 0;
+
 /** Changes some fields of the stored record and no others. */
 export function changeSettings(change: Partial<InvoiceSettings>): boolean {
   return storeSettings({ ...storedSettings(), ...change }, { refused: "" });

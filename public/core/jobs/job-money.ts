@@ -1,6 +1,8 @@
 import { todayLocal } from "../../common/jalali.ts";
 import type { Job, Payment } from "../../common/records.ts";
+import { loadSettings, usualTax } from "../invoices/settings.ts";
 import { Accounting, type LinkChoice } from "../ledger/accounting.ts";
+import { untaxedAmount } from "../ledger/job-amount.ts";
 import { editPaymentOnJob, partsOnJob, type Receipt, savePayment } from "../ledger/receipts.ts";
 import { AppDB } from "../store/db.ts";
 import { changeJob } from "./change.ts";
@@ -53,6 +55,10 @@ export function forgiveRemainder(job: Job): boolean {
     );
   });
 }
+
+/** What a new invoice bills of the job. */
+export const amountToBill = (job: Job): number =>
+  usualTax(loadSettings()) > 0 ? untaxedAmount(job) : (job.amount ?? 0);
 
 /** Links an invoice by the user's choice. A job without a customer gets the invoice's. */
 export function linkInvoice(job: Job, invoiceId: string, choice: LinkChoice): boolean {

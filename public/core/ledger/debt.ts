@@ -9,6 +9,8 @@ import {
   invoicesUnderJob,
   jobEffectiveChargeAmount,
   linkedJobId,
+  newestFor,
+  olderThan,
 } from "./documents.ts";
 import type { Paid } from "./entries.ts";
 import { paidOnRef } from "./paid.ts";
@@ -28,8 +30,14 @@ export interface Debt extends Paid {
 /** Null for a document that is gone. */
 export function debtOf(type: unknown, id: unknown): Debt | null {
   const invoice = type === "invoice" ? findInvoice(id) : undefined;
-  const job = findJob(type === "job" ? id : invoiceCoveredByJob(invoice) && linkedJobId(invoice));
-  return job ? debtOfJob(job) : invoice ? debtOfInvoice(invoice) : null;
+  const job = type === "job" ? findJob(id) : undefined;
+  return invoice ? debtBehind(invoice) : job ? debtOfJob(job) : null;
+}
+
+/** An invoice is billed under its job, or with the newest one for the same work. */
+function debtBehind(invoice: Invoice): Debt {
+  const job = invoiceCoveredByJob(invoice) && findJob(linkedJobId(invoice));
+  return job ? debtOfJob(job) : debtOfInvoice(newestFor(invoice));
 }
 
 function debtOfJob(job: Job): Debt {
@@ -47,17 +55,21 @@ function debtOfJob(job: Job): Debt {
 }
 
 function debtOfInvoice(invoice: Invoice): Debt {
-  const key = refKey("invoice", invoice.id);
   const charged = invoiceWorth(invoice);
-  const sums = paidOnRef(invoiceOwner(invoice), "invoice", invoice.id);
-  return { key, documents: new Set([key]), charged, ...sums, room: Math.max(0, charged - sums.paid) };
+  const billed = [invoice, ...olderThan(invoice)];
+  const documents = new Set(billed.map(({ id }) => refKey("invoice", id)));
+  const sums = withPaidOn({ paid: 0, discount: 0 }, billed);
+  const key = refKey("invoice", invoice.id);
+  return { key, documents, charged, ...sums, room: Math.max(0, charged - sums.paid) };
 }
 
 const keysOf = (job: Job, invoices: readonly Invoice[]): Set<string> =>
   new Set([refKey("job", job.id), ...invoices.map((invoice) => refKey("invoice", invoice.id))]);
 
-function paidOnAll(job: Job, invoices: readonly Invoice[]): Paid {
-  const total = paidOnRef(job.customerId, "job", job.id);
+const paidOnAll = (job: Job, invoices: readonly Invoice[]): Paid =>
+  withPaidOn(paidOnRef(job.customerId, "job", job.id), invoices);
+
+function withPaidOn(total: Paid, invoices: readonly Invoice[]): Paid {
   for (const invoice of invoices) {
     const { paid, discount } = paidOnRef(invoiceOwner(invoice), "invoice", invoice.id);
     total.paid += paid;
@@ -80,20 +92,19 @@ export function jobEffectivePaid(customerId: unknown, jobId: unknown): Paid {
 }
 
 /**
- * What is paid and forgiven on an invoice. Under a job never more is left of it than of the job: what came in on the
- * job itself, such as a deposit taken before the invoice was written, or beyond the worth of another of its invoices, is
- * not to be paid again. Nor is more paid on it than it is worth: that went to the job.
+ * What is paid and forgiven on an invoice. Never more is left of it than of the debt that it is part of: what came in on
+ * the job itself, such as a deposit taken before the invoice was written, or beyond the worth of another of its invoices,
+ * is not to be paid again. Nor is more paid on it than it is worth: that went to the job.
  */
 export function paidOnInvoice(invoice: Invoice): Paid {
   const booked = paidOnRef(invoiceOwner(invoice), "invoice", invoice.id);
-  const job = invoiceCoveredByJob(invoice) ? findJob(linkedJobId(invoice)) : null;
-  if (!job) return booked;
+  const whole = debtBehind(invoice);
+  if (whole.documents.size === 1) return booked;
 
   const total = invoiceWorth(invoice);
   const left = (charged: number, sums: Paid) => Math.max(0, charged - sums.paid - sums.discount);
   const paid = Math.min(total, booked.paid);
   const discount = Math.min(total - paid, booked.discount);
-  const whole = debtOfJob(job);
   const settled = Math.max(0, left(total, booked) - left(whole.charged, whole));
   const money = Math.min(settled, whole.paid - paid);
   // a job that came to cost less than the invoice has forgiven the difference once it is settled

@@ -65,6 +65,38 @@ const invoicesByOwner = derived(["savedInvoices", "jobs", "customers"], () => {
   return owners;
 });
 
+/**
+ * The invoices that came in the place of others, by the ids of those. An invoice itself names those it stands for: the
+ * job, which knows it too, may be gone.
+ */
+const newerInvoices = derived(["savedInvoices", "jobs", "customers"], () => {
+  const newer = new Map<string, Invoice>();
+  const newest = (invoice: Invoice): Invoice => {
+    const next = newer.get(invoice.id);
+    return next ? newest(next) : invoice;
+  };
+  for (const invoice of records("savedInvoices")) {
+    for (const id of invoice.insteadIn?.slice(1) ?? []) {
+      const older = findInvoice(id);
+      // two phones may each have put one in the place of the other: one of them is charged
+      if (older && !newer.has(id) && standsFor(invoice, older) && newest(invoice) !== older)
+        newer.set(id, invoice);
+    }
+  }
+  return newer;
+});
+
+function standsFor(invoice: Invoice, older: Invoice): boolean {
+  const jobId = linkedJobId(invoice);
+  return (
+    jobId === invoice.insteadIn?.[0] &&
+    jobId === linkedJobId(older) &&
+    !invoiceIsSeparate(invoice) &&
+    !invoiceIsSeparate(older) &&
+    invoiceOwner(invoice) === invoiceOwner(older)
+  );
+}
+
 export function addTo<T>(groups: Map<string, T[]>, key: string, item: T): void {
   const group = groups.get(key);
   if (group) group.push(item);
@@ -170,6 +202,22 @@ export function invoiceCoveredByJob(invoice?: Invoice | null): boolean {
   );
 }
 
+/** The newest invoice for the same work: while that stands, the older ones charge nothing. */
+export function newestFor(invoice: Invoice): Invoice {
+  const newer = newerInvoices().get(invoice.id);
+  return newer ? newestFor(newer) : invoice;
+}
+
+/** The invoices that this one has come for. */
+export const olderThan = (invoice: Invoice): Invoice[] =>
+  findInvoicesForJob(linkedJobId(invoice)).filter(
+    ({ id }) => id !== invoice.id && newestFor(findInvoice(id)!).id === invoice.id,
+  );
+
+/** False where its job or a newer invoice carries the invoice's debt. */
+export const isCharged = (invoice: Invoice): boolean =>
+  !invoiceCoveredByJob(invoice) && newestFor(invoice) === invoice;
+
 /** What a job charges, or would without one of its invoices. */
 export function jobEffectiveChargeAmount(job?: Job | null, without?: Invoice): number {
   if (!job?.id || job.status === "cancelled" || job.kind === "appointment") return 0;
@@ -179,8 +227,7 @@ export function jobEffectiveChargeAmount(job?: Job | null, without?: Invoice): n
   return Math.max(amount, sum(invoices, invoiceWorth));
 }
 
-export const invoiceCharge = (invoice: Invoice): number =>
-  invoiceCoveredByJob(invoice) ? 0 : invoiceWorth(invoice);
+export const invoiceCharge = (invoice: Invoice): number => (isCharged(invoice) ? invoiceWorth(invoice) : 0);
 
 /** The total that the customer's documents call for. */
 export const expectedChargeFromDocuments = (customer: CustomerRef): number =>

@@ -10,8 +10,8 @@ import {
   documentsComplete,
   expectedChargeFromDocuments,
   findInvoicesForJob,
-  invoiceCoveredByJob,
   invoicesForCustomer,
+  isCharged,
   jobsForCustomer,
   linkedJobId,
 } from "./documents.ts";
@@ -135,7 +135,7 @@ function linesOf(customer: CustomerRef): ChargeLine[] {
     });
   }
   for (const invoice of invoicesForCustomer(customer)) {
-    if (invoiceCoveredByJob(invoice)) continue;
+    if (!isCharged(invoice)) continue;
     const { id, number, date = "", paidAmount: paid = 0, settledDiscount: discount = 0 } = invoice;
     add(
       {
@@ -201,8 +201,7 @@ export function validateCustomer(customer: CustomerRef, known?: CustomerFinance)
   const chargedTwice = invoicesForCustomer(customer)
     .filter(
       (invoice) =>
-        invoiceCoveredByJob(invoice) &&
-        chargesOf("invoice", invoice.id).some((row) => !row.voided && row.amount > 0),
+        !isCharged(invoice) && chargesOf("invoice", invoice.id).some((row) => !row.voided && row.amount > 0),
     )
     .map((invoice) => `فاکتور متصل به کار هنوز بدهی جدا دارد: ${invoice.number || invoice.id}`);
   return [...overpaid, ...chargedTwice];

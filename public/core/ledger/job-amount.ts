@@ -10,10 +10,11 @@ import {
   type Place,
   placeFor,
   wholeAmount,
+  withoutTax,
 } from "./job-place.ts";
 import { amountIn, fieldsOf, type JobAmount, worthOf } from "./job-price.ts";
 import { handOver } from "./party.ts";
-import { touchRecord } from "./store.ts";
+import { touchGroups, touchRecord } from "./store.ts";
 import { sum } from "./values.ts";
 
 /** What invoices put into their job's amount, and take out again. */
@@ -88,6 +89,9 @@ export function amountWith(job: Job, invoice: PendingInvoice, choice?: LinkChoic
   }
 }
 
+/** The job's amount for a further invoice that is taxed itself. */
+export const untaxedAmount = (job: Job): number => withoutTax(amountOfJob(job));
+
 /** The answer that suggests itself. */
 export const proposedAnswer = (job: Job, invoice: PendingInvoice): Place["answer"] =>
   placeFor(invoice, job, begun(job)).answer;
@@ -111,12 +115,25 @@ export function setAmount(job: Job, amount: JobAmount): void {
   Object.assign(job, fieldsOf(amount));
 }
 
+/** The job's amount holds the invoice, which notes for what it stands there: it outlasts the job. */
+export function putIn(job: Job, invoice: Invoice, amount: JobAmount): void {
+  setAmount(job, amount);
+  noteInstead(job, invoice);
+}
+
+function noteInstead(job: Job, invoice: Invoice): void {
+  const part = partOf(job, invoice.id);
+  touchGroups("savedInvoices");
+  if (part && isInstead(part)) invoice.insteadIn = [job.id, ...(part.over ?? [])];
+  else if (invoice.insteadIn?.[0] === job.id) delete invoice.insteadIn;
+}
+
 /** The invoice leaves the job with all that it has put in; a quote leaves the amount to the invoice that came for it. */
 export function takeOut(job: Job, invoice: Invoice): void {
   const part = partOf(job, invoice.id);
-  const wasInstead = part && isInstead(part);
-  if (wasInstead) invoice.insteadIn = [job.id, ...(part.over ?? [])];
-  if (wasInstead && job.invoiceParts?.some(({ over }) => over?.includes(part.id))) leaveIn(job, invoice);
+  noteInstead(job, invoice);
+  if (part && isInstead(part) && job.invoiceParts?.some(({ over }) => over?.includes(part.id)))
+    leaveIn(job, invoice);
   else setAmount(job, amountWith(job, invoice, "keep"));
 }
 

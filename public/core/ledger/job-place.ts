@@ -57,13 +57,19 @@ function billedBy(invoice: PendingInvoice, job: Job, amount: JobAmount, own?: In
   const [left, ...formerOver] = (!own && invoice.insteadIn) || [];
   const isBack = left === job.id;
   const stoodForAll = isBack && invoices.every(({ id }) => formerOver.includes(id));
-  if (!own && invoices.length && (stoodForAll || billsAgain(titled, sums, amount)))
-    return wholeAmount(amount);
+  const untaxed = withoutTax(amount);
+  if (!own && invoices.length) {
+    if (stoodForAll || billsAgain(titled, sums, amount, untaxed)) return wholeAmount(amount);
+    const quote = invoices.find(isInstead);
+    if (quote && isBargainedDown(titled, job, amount, untaxed))
+      return { replaced: quote.total, over: [quote.id, ...(quote.over ?? [])] };
+  }
   if (rest <= 0) return null;
 
   const isBegun = !own && (isBack || ofJob.length > 0);
   const all = restBeside([], amount, own);
-  const speaksForAll = invoices.length ? isBegun && ofJob.includes(all) : isBegun || lines.includes(all);
+  const comesFromJob = ofJob.includes(all) || ofJob.includes(untaxed);
+  const speaksForAll = invoices.length ? isBegun && comesFromJob : isBegun || lines.includes(all);
   if (speaksForAll || sums.includes(all)) return wholeAmount(amount, own);
   const isBilled = (one: number) => one > 0 && (sums.includes(one) || lines.includes(one));
   if (isBilled(rest)) return { replaced: rest, over };
@@ -76,11 +82,40 @@ function billedBy(invoice: PendingInvoice, job: Job, amount: JobAmount, own?: In
  * The job's own line under its title, at the job's amount or above it: a copy, or the final invoice after a quote. While
  * the amount is less than the price that was agreed, a line that was raised or fits in once more is the next stage.
  */
-function billsAgain(titled: number[], sums: number[], { sum: all = 0, parts }: JobAmount): boolean {
-  const price = parts.find(isInstead)?.replaced ?? 0;
+function billsAgain(titled: number[], sums: number[], amount: JobAmount, untaxed: number): boolean {
+  const { sum: all = 0 } = amount;
+  const price = agreedPrice(amount);
   return titled.some((line) =>
-    line === all || sums.includes(all) ? all >= price || 2 * line > price : line > all && all >= price,
+    line === all || line === untaxed || sums.includes(all)
+      ? all >= price || 2 * line > price
+      : line > all && all >= price,
   );
+}
+
+/**
+ * Less than a quarter below the price that was agreed, the job's own line is the same work, bargained down. It is not
+ * where it bills just what is left of that: after a deposit, or without the material that was added.
+ */
+function isBargainedDown(titled: number[], job: Job, amount: JobAmount, untaxed: number): boolean {
+  const { sum: all = 0, parts } = amount;
+  const price = agreedPrice(amount);
+  const { paid, discount } = jobEffectivePaid(job.customerId, job.id);
+  const material = sum(parts, (part) => (isInstead(part) ? 0 : part.total));
+  const rests = [all, untaxed, price].flatMap((one) => [one - paid - discount, one - material]);
+  return (
+    2 * all > price && titled.some((line) => line < price && 4 * line > 3 * price && !rests.includes(line))
+  );
+}
+
+/** What the first invoice in the place of the amount stood for. */
+const agreedPrice = ({ parts }: JobAmount): number => parts.find(isInstead)?.replaced ?? 0;
+
+/** The amount as a further invoice bills it, which adds tax and rounding of its own. */
+export function withoutTax(amount: JobAmount): number {
+  const invoices = standing(amount).flatMap(({ id, isLeft }) => (!isLeft && findInvoice(id)) || []);
+  const added = ({ tax = 0, roundCut = 0, currency }: Invoice) =>
+    tax ? Math.round(converted(tax - roundCut, currency)) : 0;
+  return (amount.sum ?? 0) - sum(invoices, added);
 }
 
 export const wholeAmount = (amount: JobAmount, own?: InvoicePart) => ({

@@ -27,7 +27,7 @@ import {
   noteParts,
   partOf,
   proposedAnswer,
-  setAmount,
+  putIn,
   takeOut,
   withoutLeft,
 } from "./job-amount.ts";
@@ -122,7 +122,7 @@ export function saveInvoice(invoice: Invoice, choice?: LinkChoice): Invoice | nu
       if (jobId || isAnothers(saved, host)) takeOut(host, saved);
       else leaveIn(host, saved);
     }
-    if (isIn) setAmount(job, amountWith(job, saved, choice));
+    if (isIn) putIn(job, saved, amountWith(job, saved, choice));
     store(saved, before);
     if (former[0] && former[0] !== invoiceOwner(saved)) {
       giveAway(former[0], new Set([refKey("invoice", saved.id)]));
@@ -185,7 +185,7 @@ export const linkInvoiceToJob = (invoiceId: unknown, jobId?: string | null): boo
     invoice.jobId = invoice.linkedJobId = jobId || null;
     touchGroups("savedInvoices");
     if (job && job !== host && isInJobAmount(invoice) && !isAnothers(invoice, job)) {
-      setAmount(job, host ? amountWith(job, invoice) : foundIn(job, invoice));
+      putIn(job, invoice, host ? amountWith(job, invoice) : foundIn(job, invoice));
     }
     settle(...former, invoiceOwner(invoice), job?.customerId);
     return true;

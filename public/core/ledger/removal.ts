@@ -1,7 +1,7 @@
 import { idText, isRealCustomer, sameId } from "../../common/ids.ts";
-import type { Invoice, Job } from "../../common/records.ts";
+import type { Invoice, Job, PaymentAllocation } from "../../common/records.ts";
 import { syncChargesFromDocuments } from "./charges.ts";
-import { debtOf } from "./debt.ts";
+import { debtOf, invoiceRemainAmount } from "./debt.ts";
 import {
   type DocumentType,
   documentOwner,
@@ -12,6 +12,8 @@ import {
   invoiceOwner,
   jobEffectiveChargeAmount,
   linkedJobId,
+  newestFor,
+  olderThan,
 } from "./documents.ts";
 import type { Paid } from "./entries.ts";
 import { accountOf, activeLedger, change, followUp, isStanding, standingLedger, voidRow } from "./entries.ts";
@@ -24,7 +26,7 @@ import {
   cutPayments,
   cutUnbookedPayments,
   type Gone,
-  moveToJob,
+  moveFromInvoice,
   releaseGoneDocuments,
   sharesIn,
 } from "./shares.ts";
@@ -123,25 +125,49 @@ function takeOut(refType: DocumentType, refId: unknown): void {
 function takeOutInvoice(invoice: Invoice, concerned: Set<string>): void {
   const job = findJob(linkedJobId(invoice));
   if (job) concerned.add(job.customerId ?? "");
-  const stays = staysOnJob(invoice);
+  const owner = invoiceOwner(invoice);
+  const heirs = heirsOf(invoice);
+  let stays = staysBehind(invoice);
   takeOut("invoice", invoice.id);
-  if (!job || !stays) return;
-  const rows = records("ledger").filter((row) => row.customerId === job.customerId);
-  moveToJob(rows, invoice.id, job.id, stays);
+  const rows = records("ledger").filter((row) => row.customerId === owner);
+  for (const { room, ...heir } of heirs) {
+    const part = Math.min(stays, room);
+    if (part > 0) moveFromInvoice(rows, invoice.id, heir, part);
+    stays -= part;
+  }
+}
+
+type Heir = Pick<PaymentAllocation, "type" | "refId"> & { room: number };
+
+/** The documents that go on billing the same without the invoice, in the order in which its money pays them. */
+function heirsOf(invoice: Invoice): Heir[] {
+  const newest = newestFor(invoice);
+  const room = Number.POSITIVE_INFINITY;
+  if (newest.id !== invoice.id) return [{ type: "invoice", refId: newest.id, room }];
+  const older = olderThan(invoice);
+  const heirs = older
+    .filter(({ id }) => !older.some(({ insteadIn }) => insteadIn?.includes(id)))
+    .map((one): Heir => ({ type: "invoice", refId: one.id, room: invoiceRemainAmount(null, one) }));
+  const jobId = invoiceCoveredByJob(invoice) && linkedJobId(invoice);
+  return jobId ? [...heirs, { type: "job", refId: jobId, room }] : heirs;
 }
 
 /**
- * What was paid and forgiven on an invoice that its job carries was for the job, and stays there. Only where the job
- * would charge less, because the invoice is its amount, does the money beyond it go with the invoice.
+ * What was paid and forgiven on an invoice that its job carries, or that bills the same as another one, was for that
+ * work, and stays there. Only where less is charged without the invoice does the money beyond it go with the invoice.
  */
-function staysOnJob(invoice: Invoice): number {
-  const job = findJob(linkedJobId(invoice));
-  if (!job || !invoiceCoveredByJob(invoice)) return 0;
+function staysBehind(invoice: Invoice): number {
   const total = ({ paid, discount }: Paid) => paid + discount;
+  const onInvoice = total(paidOnRef(invoiceOwner(invoice), "invoice", invoice.id));
+  const job = findJob(linkedJobId(invoice));
+  if (!job || !invoiceCoveredByJob(invoice))
+    return Math.min(
+      onInvoice,
+      sum(heirsOf(invoice), ({ room }) => room),
+    );
   const debt = debtOf("job", job.id)!;
   const charges = jobEffectiveChargeAmount(job, invoice);
   const onJob = total(debt);
-  const onInvoice = total(paidOnRef(invoiceOwner(invoice), "invoice", invoice.id));
   return onInvoice - Math.min(onInvoice, debt.charged - charges, Math.max(0, onJob - charges));
 }
 
@@ -162,7 +188,7 @@ export function moneyGoingWith(type: DocumentType, document: Invoice | Job): num
     .filter((share) => refKey(share.type, share.refId) === refKey(type, id));
   if (!shares.length && !isRealCustomer(owner)) return paidAmount;
   const parts = shareOut(
-    type === "invoice" ? staysOnJob(document as Invoice) : 0,
+    type === "invoice" ? staysBehind(document as Invoice) : 0,
     shares.map((share) => share.amount),
   );
   return sum(shares, (share) => (share.autoCredit ? 0 : share.amount - parts[shares.indexOf(share)]!));

@@ -224,13 +224,13 @@ function mainReference(
 }
 
 /**
- * Moves what was paid and forgiven on an invoice to the job that billed it, up to a limit; money goes first. The rest
- * stays on the invoice.
+ * Moves what was paid and forgiven on an invoice to another document that bills the same, up to a limit; money goes
+ * first. The rest stays on the invoice.
  */
-export function moveToJob(
+export function moveFromInvoice(
   rows: readonly LedgerEntry[],
   invoiceId: string,
-  jobId: string,
+  to: Pick<PaymentAllocation, "type" | "refId">,
   limit: number,
 ): void {
   let left = limit;
@@ -252,9 +252,9 @@ export function moveToJob(
       const { amount } = share;
       const part = parts[i]!;
       const { autoCredit } = share;
-      const toJob: PaymentAllocation = { type: "job", refId: jobId, amount: part, settlement: "partial" };
-      if (autoCredit) toJob.autoCredit = true;
-      return [...(part ? [toJob] : []), ...(part < amount ? [{ ...share, amount: amount - part }] : [])];
+      const moved: PaymentAllocation = { ...to, amount: part, settlement: "partial" };
+      if (autoCredit) moved.autoCredit = true;
+      return [...(part ? [moved] : []), ...(part < amount ? [{ ...share, amount: amount - part }] : [])];
     });
     changed(row);
     moved.set(row, 0);
@@ -263,7 +263,7 @@ export function moveToJob(
     if (row.type !== "discount" || row.voided || !onInvoice(row.refType, row.refId)) continue;
     const [part] = take([row.amount]);
     if (!part) continue;
-    Object.assign(row, { refType: "job", refId: jobId, amount: part });
+    Object.assign(row, { refType: to.type, refId: to.refId, amount: part });
     changed(row);
   }
   if (moved.size) mirrorInPayments(moved);

@@ -1,7 +1,7 @@
 import type { LedgerEntry, PaymentAllocation } from "../../common/records.ts";
 import { givenOn } from "./charges.ts";
 import { type Debt, debtOf } from "./debt.ts";
-import { documentOwner, invoiceCoveredByJob, invoicesForCustomer, jobsForCustomer } from "./documents.ts";
+import { documentOwner, invoicesForCustomer, isCharged, jobsForCustomer } from "./documents.ts";
 import { activeLedger, changed } from "./entries.ts";
 import { shared, shareOut, totalOf, withinAmount } from "./share-out.ts";
 import { cutShares, mirrorInPayments, sharesIn } from "./shares.ts";
@@ -14,7 +14,7 @@ import { refKey, sum } from "./values.ts";
  */
 export function releaseSurplus(customerId: string): void {
   const customer = { id: customerId };
-  const alone = invoicesForCustomer(customer).filter((invoice) => !invoiceCoveredByJob(invoice));
+  const alone = invoicesForCustomer(customer).filter(isCharged);
   const debts = [
     ...jobsForCustomer(customer).map(({ id }) => debtOf("job", id)),
     ...alone.map(({ id }) => debtOf("invoice", id)),

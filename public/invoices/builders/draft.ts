@@ -13,7 +13,7 @@ import {
   invoiceForm,
   UNTITLED,
 } from "../../core/invoices/invoice.ts";
-import { type InvoiceSettings, loadSettings } from "../../core/invoices/settings.ts";
+import { type InvoiceSettings, loadSettings, usualTax } from "../../core/invoices/settings.ts";
 import { findJob } from "../../core/jobs/record.ts";
 import { AppDB, type PutOptions } from "../../core/store/db.ts";
 import { type EditDrafts, editDrafts } from "./edit-drafts.ts";
@@ -82,7 +82,7 @@ export function emptyForm(settings: InvoiceSettings = loadSettings()): InvoiceFo
     title: UNTITLED,
     number: settings.autoNum === false ? "" : settings.nextNum,
     date: todayLocal(),
-    taxPercent: settings.taxEnabled ? readNumber(settings.taxPercent) : 0,
+    taxPercent: usualTax(settings),
     dueDays: readNumber(settings.dueDays) || 30,
     customerId: "",
     customerName: "",
