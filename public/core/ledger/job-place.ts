@@ -36,7 +36,10 @@ export function formerPlace(former: InvoicePart, amount: JobAmount, total: numbe
   const { replaced, over } = former;
   const place: Place = { answer: isInstead(former) ? "replace" : "add", former, replaced, over };
   const parts = standing(amount);
-  if (replaced === undefined || total === former.total || !parts.includes(former)) return place;
+  if (replaced === undefined || total === former.total) return place;
+  // a quote for which a newer invoice stands is corrected without changing the amount
+  if (!parts.includes(former))
+    return isInstead(former) ? { ...place, replaced: replaced + total - former.total } : place;
   const rest = restBeside(parts, amount, former);
   // what was typed above an invoice that gave the job its first amount is the price of other work
   return { ...place, replaced: isInstead(former) ? rest : Math.min(0, rest) };
