@@ -9,7 +9,7 @@ import {
 } from "../../public/core/invoices/invoice.ts";
 import { jobQuestion, saveInvoice } from "../../public/core/invoices/save.ts";
 import { changeJob } from "../../public/core/jobs/change.ts";
-import { storeJobPayment } from "../../public/core/jobs/job-money.ts";
+import { amountToBill, storeJobPayment } from "../../public/core/jobs/job-money.ts";
 import { Accounting, type LinkChoice } from "../../public/core/ledger/accounting.ts";
 import { AppDB } from "../../public/core/store/db.ts";
 import { AppTrash } from "../../public/core/trash/trash.ts";
@@ -112,9 +112,10 @@ const line = (sum: number, ofJob = false) =>
     discount: 0,
     ...(ofJob && { ofJob: "j" }),
   }) as const;
-const answered = (record: Invoice, store: (choice: LinkChoice) => unknown) => {
+const answered = (record: Invoice, store: (choice?: LinkChoice) => unknown) => {
   const jobId = record.jobId!;
-  const question = jobQuestion(record)!;
+  const question = jobQuestion(record);
+  if (!question) return assert.ok(store());
   const shown = question[question.proposed === "add" ? "amountIfAdd" : "amountIfReplace"];
   assert.ok(store(question.proposed));
   assert.equal(AppDB.findById("jobs", jobId)!.amount, shown, "the sum shown is the sum stored");
@@ -132,10 +133,10 @@ const write = (
   answered(record, (choice) => saveInvoice(record, choice));
 };
 const fromJob = { fromJob: true };
-/** "صدور فاکتور": the job's line under its title, at the job's amount unless another is typed, and further lines. */
+/** "صدور فاکتور": the job's line under its title, as it comes unless another price is typed, and further lines. */
 const issue = (
   id: string,
-  { at = AppDB.findById("jobs", "j")!.amount!, name = "j", more = [] as number[], taxPercent = 0 } = {},
+  { at = amountToBill(AppDB.findById("jobs", "j")!), name = "j", more = [] as number[], taxPercent = 0 } = {},
 ) => write(id, [], { items: [{ ...line(at, true), name }, ...more.map((sum) => line(sum))], taxPercent });
 const move = (id: string, jobId: string) =>
   write(id, [], { items: invoiceForm(findInvoice(id)!).items, jobId });
@@ -145,11 +146,21 @@ const onWrongJob = (id: string, sums: number[]) => {
 };
 const link = (id: string) =>
   answered({ ...findInvoice(id)!, jobId: "j", linkedJobId: "j" }, (choice) =>
-    Accounting.linkInvoiceByChoice(id, "j", choice),
+    Accounting.linkInvoiceByChoice(id, "j", choice!),
   );
 const remove = (id: string) => AppTrash.softDeleteInvoice(findInvoice(id)!);
 const pay = (amount: number) =>
   storeJobPayment(AppDB.findById("jobs", "j")!, { amount, date: "2025-02-01", method: "cash", note: "" });
+
+/** A quote for the job's 60000, and the final invoice with 3500 more. */
+const final = () => {
+  issue("first");
+  issue("second", { more: [3500] });
+};
+const status = (status: Job["status"]) => changeJob("j", (job) => void Object.assign(job, { status }));
+const removeJob = () => AppTrash.softDeleteJob(AppDB.findById("jobs", "j"))!;
+const forCustomer = (customerId: string) => changeJob("j", (job) => void Object.assign(job, { customerId }));
+const taxed = (taxPercent: number) => AppDB.putAny("invoiceSettings", { taxEnabled: true, taxPercent });
 
 const stories: [what: string, job: number, steps: () => void, owed: number][] = [
   [
@@ -641,6 +652,310 @@ const stories: [what: string, job: number, steps: () => void, owed: number][] = 
     },
     4750,
   ],
+  [
+    "a quote and the final invoice, settled, and the job deleted",
+    60000,
+    () => {
+      final();
+      pay(63500);
+      removeJob();
+    },
+    0,
+  ],
+  [
+    "the same, and cancelled",
+    60000,
+    () => {
+      final();
+      pay(63500);
+      status("cancelled");
+    },
+    0,
+  ],
+  [
+    "the same, and the quote deleted after the job",
+    60000,
+    () => {
+      final();
+      pay(63500);
+      removeJob();
+      remove("first");
+    },
+    0,
+  ],
+  [
+    "the same, and the quote deleted before the job",
+    60000,
+    () => {
+      final();
+      pay(63500);
+      remove("first");
+      removeJob();
+    },
+    0,
+  ],
+  [
+    "issued, paid, issued for a copy, and the job deleted",
+    2800,
+    () => {
+      issue("first");
+      pay(2800);
+      issue("second");
+      removeJob();
+    },
+    0,
+  ],
+  [
+    "a quote and the final invoice, the job deleted, and a line put right",
+    60000,
+    () => {
+      final();
+      removeJob();
+      write("second", [60000, 4000]);
+    },
+    64000,
+  ],
+  [
+    "the final invoice written anew, and the job deleted",
+    60000,
+    () => {
+      final();
+      remove("second");
+      issue("anew", { at: 61000 });
+      removeJob();
+    },
+    61000,
+  ],
+  [
+    "issued, wire by hand, one for all, and cancelled",
+    5000,
+    () => {
+      issue("first");
+      write("wire", [800]);
+      issue("second");
+      status("cancelled");
+    },
+    5800,
+  ],
+  [
+    "the final invoice put on a wrong job and back, and the job deleted",
+    60000,
+    () => {
+      final();
+      move("second", "k");
+      move("second", "j");
+      removeJob();
+    },
+    63500,
+  ],
+  [
+    "its customer wrong and put right, and the job deleted",
+    60000,
+    () => {
+      AppDB.append("customers", { id: "d", name: "علی" } as Customer);
+      final();
+      forCustomer("d");
+      forCustomer("c");
+      removeJob();
+    },
+    63500,
+  ],
+  [
+    "a quote and the final invoice, a deposit, and the job cancelled and back",
+    60000,
+    () => {
+      final();
+      pay(20000);
+      status("cancelled");
+      status("todo");
+    },
+    43500,
+  ],
+  [
+    "the job deleted, then the final invoice: the quote counts again, with the money",
+    60000,
+    () => {
+      final();
+      pay(20000);
+      removeJob();
+      remove("second");
+    },
+    40000,
+  ],
+  [
+    "the final invoice put on another job, and the first job deleted",
+    60000,
+    () => {
+      final();
+      move("second", "k");
+      removeJob();
+    },
+    123500,
+  ],
+  [
+    "the quote put on another job, and the first job deleted",
+    60000,
+    () => {
+      final();
+      move("first", "k");
+      removeJob();
+    },
+    123500,
+  ],
+  [
+    "the quote charged apart, and the job deleted",
+    60000,
+    () => {
+      final();
+      saveInvoice(findInvoice("first")!, "keep");
+      removeJob();
+    },
+    123500,
+  ],
+  [
+    "its one invoice, and the job deleted",
+    5000,
+    () => {
+      issue("first");
+      removeJob();
+    },
+    5000,
+  ],
+  [
+    "two stages, and the job deleted",
+    5000,
+    () => {
+      issue("first", { at: 2500 });
+      issue("second", { at: 2500 });
+      removeJob();
+    },
+    5000,
+  ],
+  [
+    "a quote put right after the final invoice",
+    60000,
+    () => {
+      final();
+      write("first", [61000], fromJob);
+    },
+    63500,
+  ],
+  [
+    "a quote, and bargained down",
+    60000,
+    () => {
+      issue("first");
+      issue("second", { at: 55000 });
+    },
+    55000,
+  ],
+  [
+    "the same with wire on an invoice of its own, and the job deleted",
+    5000,
+    () => {
+      issue("first");
+      write("wire", [800]);
+      issue("second", { at: 4700 });
+      removeJob();
+    },
+    5500,
+  ],
+  [
+    "a quote, a deposit, and an invoice for just the rest",
+    60000,
+    () => {
+      issue("first");
+      pay(10000);
+      issue("second", { at: 50000 });
+    },
+    100000,
+  ],
+  [
+    "wire, all of it invoiced, and again without the wire",
+    5000,
+    () => {
+      write("wire", [800]);
+      issue("first");
+      issue("second", { at: 5000 });
+    },
+    10800,
+  ],
+  [
+    "a small first stage, and the rest",
+    5000,
+    () => {
+      issue("first", { at: 1000 });
+      issue("second", { at: 4000 });
+    },
+    5000,
+  ],
+  [
+    "a larger stage, and the rest",
+    5000,
+    () => {
+      issue("first", { at: 2600 });
+      issue("second", { at: 2400 });
+    },
+    5000,
+  ],
+  [
+    "no agreed price, and an invoice for less",
+    0,
+    () => {
+      write("first", [40000, 19000]);
+      issue("second", { at: 55000 });
+    },
+    114000,
+  ],
+  [
+    "taxed as usual, and issued twice as it comes",
+    5000,
+    () => {
+      taxed(9);
+      issue("first", { taxPercent: 9 });
+      issue("second", { taxPercent: 9 });
+    },
+    5450,
+  ],
+  [
+    "the same with more lines on the second",
+    60000,
+    () => {
+      taxed(9);
+      issue("first", { taxPercent: 9 });
+      issue("second", { taxPercent: 9, more: [3500] });
+    },
+    69215,
+  ],
+  [
+    "taxed as usual, half of it, and the next as it comes",
+    5000,
+    () => {
+      taxed(9);
+      issue("first", { at: 2500, taxPercent: 9 });
+      issue("second", { taxPercent: 9 });
+    },
+    5450,
+  ],
+  [
+    "taxed as usual, wire, and then all of it",
+    5000,
+    () => {
+      taxed(9);
+      write("wire", [800], { taxPercent: 9 });
+      issue("second", { taxPercent: 9 });
+    },
+    6322,
+  ],
+  [
+    "taxed on the first invoice alone",
+    5000,
+    () => {
+      issue("first", { taxPercent: 9 });
+      issue("second");
+    },
+    5450,
+  ],
 ];
 
 for (const [what, amount, steps, owed] of stories) {
@@ -651,6 +966,7 @@ for (const [what, amount, steps, owed] of stories) {
     assert.equal(net(), owed);
     Accounting.fitJobAmounts();
     assert.equal(net(), owed, "after an exchange");
+    if (!AppDB.findById("jobs", "j")) return;
     throughTrash("j");
     assert.equal(net(), owed, "after the trash");
   });

@@ -97,8 +97,11 @@ export const proposedAnswer = (job: Job, invoice: PendingInvoice): Place["answer
   placeFor(invoice, job, begun(job)).answer;
 
 const withInvoice = (amount: JobAmount, invoice: PendingInvoice, place: Partial<Place>): JobAmount => {
-  const { former, replaced, over } = place;
-  return withPart(amount, former, { id: invoice.id, total: invoiceWorth(invoice), replaced, over });
+  const { former, replaced } = place;
+  const { id } = invoice;
+  // it may come in the place of one that stood for it
+  const over = place.over?.filter((other) => other !== id);
+  return withPart(amount, former, { id, total: invoiceWorth(invoice), replaced, over });
 };
 
 function withPart({ sum: before, parts }: JobAmount, former?: InvoicePart, part?: InvoicePart): JobAmount {

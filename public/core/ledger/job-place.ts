@@ -47,7 +47,10 @@ export function formerPlace(former: InvoicePart, amount: JobAmount, total: numbe
 
 export const isInstead = ({ replaced = 0, over }: InvoicePart): boolean => replaced > 0 || !!over;
 
-/** What of the amount the invoice bills: all of it, or the rest that the job's other invoices leave. */
+/**
+ * What of the amount the invoice bills: all of it, or the rest that the job's other invoices leave. The cases that it has
+ * to tell apart stand in a table, `test/ledger/job-amount.test.ts`.
+ */
 function billedBy(invoice: PendingInvoice, job: Job, amount: JobAmount, own?: InvoicePart) {
   const others = standing(amount).filter((part) => part !== own);
   const invoices = others.filter((part) => !isGone(part));
