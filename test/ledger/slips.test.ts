@@ -264,8 +264,10 @@ async function play(number: number, log: string[]): Promise<void> {
       if (hasDiscount((row) => names.includes(row.refId ?? ""))) return;
       Accounting.removeJobOnly(id);
       works.delete(id);
-      // its invoices are owed by themselves now
-      for (const bill of work.bills) loose.push({ customer: work.customer, total: bill.total });
+      // its invoices are owed by themselves now, but for those in whose place another one came
+      const last = work.bills.findLastIndex(({ choice }) => choice === "replace");
+      for (const [place, { choice, total }] of work.bills.entries())
+        if (choice === "keep" || place >= last) loose.push({ customer: work.customer, total });
       return [id];
     },
     forgive() {
