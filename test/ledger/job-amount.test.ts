@@ -841,6 +841,17 @@ const stories: [what: string, job: number, steps: () => void, owed: number][] = 
     63500,
   ],
   [
+    "a quote and the final invoice, the job's amount emptied, and more wire",
+    60000,
+    () => {
+      final();
+      price(0);
+      assert.equal(Accounting.repairCustomer({ id: "c" }).net, 63500);
+      write("wire", [800]);
+    },
+    64300,
+  ],
+  [
     "a quote, and bargained down",
     60000,
     () => {

@@ -99,7 +99,7 @@ export function jobEffectivePaid(customerId: unknown, jobId: unknown): Paid {
 export function paidOnInvoice(invoice: Invoice): Paid {
   const booked = paidOnRef(invoiceOwner(invoice), "invoice", invoice.id);
   const whole = debtBehind(invoice);
-  if (whole.documents.size === 1) return booked;
+  if (whole.key === refKey("invoice", invoice.id) && whole.documents.size === 1) return booked;
 
   const total = invoiceWorth(invoice);
   const left = (charged: number, sums: Paid) => Math.max(0, charged - sums.paid - sums.discount);

@@ -71,15 +71,11 @@ const invoicesByOwner = derived(["savedInvoices", "jobs", "customers"], () => {
  */
 const newerInvoices = derived(["savedInvoices", "jobs", "customers"], () => {
   const newer = new Map<string, Invoice>();
-  const newest = (invoice: Invoice): Invoice => {
-    const next = newer.get(invoice.id);
-    return next ? newest(next) : invoice;
-  };
   for (const invoice of records("savedInvoices")) {
     for (const id of invoice.insteadIn?.slice(1) ?? []) {
       const older = findInvoice(id);
       // two phones may each have put one in the place of the other: one of them is charged
-      if (older && !newer.has(id) && standsFor(invoice, older) && newest(invoice) !== older)
+      if (older && !newer.has(id) && standsFor(invoice, older) && newestFor(invoice, newer) !== older)
         newer.set(id, invoice);
     }
   }
@@ -203,15 +199,15 @@ export function invoiceCoveredByJob(invoice?: Invoice | null): boolean {
 }
 
 /** The newest invoice for the same work: while that stands, the older ones charge nothing. */
-export function newestFor(invoice: Invoice): Invoice {
-  const newer = newerInvoices().get(invoice.id);
-  return newer ? newestFor(newer) : invoice;
+export function newestFor(invoice: Invoice, newer = newerInvoices()): Invoice {
+  const next = newer.get(invoice.id);
+  return next ? newestFor(next, newer) : invoice;
 }
 
 /** The invoices that this one has come for. */
 export const olderThan = (invoice: Invoice): Invoice[] =>
   findInvoicesForJob(linkedJobId(invoice)).filter(
-    ({ id }) => id !== invoice.id && newestFor(findInvoice(id)!).id === invoice.id,
+    (one) => one.id !== invoice.id && newestFor(one).id === invoice.id,
   );
 
 /** False where its job or a newer invoice carries the invoice's debt. */
@@ -224,7 +220,8 @@ export function jobEffectiveChargeAmount(job?: Job | null, without?: Invoice): n
   const amount = job.amount ?? 0;
   const invoices = invoicesUnderJob(job).filter((invoice) => invoice !== without);
   if (amountIn(job).sum !== undefined && invoices.some(isApplied)) return amount;
-  return Math.max(amount, sum(invoices, invoiceWorth));
+  const billed = invoices.filter((invoice) => [invoice, without].includes(newestFor(invoice)));
+  return Math.max(amount, sum(billed, invoiceWorth));
 }
 
 export const invoiceCharge = (invoice: Invoice): number => (isCharged(invoice) ? invoiceWorth(invoice) : 0);

@@ -1,7 +1,14 @@
 import { invoiceWorth } from "../../common/currency.ts";
 import { isRealCustomer } from "../../common/ids.ts";
 import type { Invoice, InvoicePart, Job } from "../../common/records.ts";
-import { findInvoice, findInvoicesForJob, findJob, invoicesUnderJob, linkedJobId } from "./documents.ts";
+import {
+  findInvoice,
+  findInvoicesForJob,
+  findJob,
+  invoicesUnderJob,
+  linkedJobId,
+  newestFor,
+} from "./documents.ts";
 import {
   formerPlace,
   isGone,
@@ -58,11 +65,14 @@ function begun(job: Job): JobAmount & { sum: number } {
   const { sum: amount, parts } = amountOfJob(job);
   if (amount !== undefined) return { sum: amount, parts };
   const invoices = invoicesUnderJob(job);
+  const isNewest = (invoice: Invoice) => newestFor(invoice) === invoice;
   return {
-    sum: sum(invoices, invoiceWorth),
+    sum: sum(invoices.filter(isNewest), invoiceWorth),
     parts: invoices.filter(isInJobAmount).map((invoice) => {
       const part = { id: invoice.id, total: invoiceWorth(invoice) };
-      return parts.find(({ id }) => id === part.id)?.replaced === undefined ? part : { ...part, replaced: 0 };
+      const { replaced, over } = parts.find(({ id }) => id === part.id) ?? {};
+      if (!isNewest(invoice)) return { ...part, replaced: part.total, over };
+      return replaced === undefined ? part : { ...part, replaced: 0, over: over?.length ? over : undefined };
     }),
   };
 }

@@ -125,11 +125,11 @@ function takeOut(refType: DocumentType, refId: unknown): void {
 function takeOutInvoice(invoice: Invoice, concerned: Set<string>): void {
   const job = findJob(linkedJobId(invoice));
   if (job) concerned.add(job.customerId ?? "");
-  const owner = invoiceOwner(invoice);
+  const account = accountOf(invoiceOwner(invoice));
   const heirs = heirsOf(invoice);
   let stays = staysBehind(invoice);
   takeOut("invoice", invoice.id);
-  const rows = records("ledger").filter((row) => row.customerId === owner);
+  const rows = records("ledger").filter((row) => row.customerId === account);
   for (const { room, ...heir } of heirs) {
     const part = Math.min(stays, room);
     if (part > 0) moveFromInvoice(rows, invoice.id, heir, part);
