@@ -111,7 +111,7 @@ test("the server's lists do not bring back what waits to be sent", async () => {
     const url = new URL(address);
     if (url.pathname.endsWith("lookup")) return Response.json({ ok: false }, { status: 404 });
     if (url.pathname.endsWith("remove")) {
-      if (!isWell) return new Response("<html>", { status: 502 });
+      if (!isWell) return Response.json({ ok: false, message: "HTTP_500" }, { status: 500 });
       atServer.delete(url.searchParams.get("peer")!);
     }
     return Response.json({

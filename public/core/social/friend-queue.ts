@@ -1,4 +1,4 @@
-import { messageOf } from "../../common/errors.ts";
+import { isPassing, messageOf } from "../../common/errors.ts";
 import { idText, newId, takenIn } from "../../common/ids.ts";
 import type { Json } from "../../common/json.ts";
 import { oneRun } from "../../common/one-run.ts";
@@ -119,7 +119,7 @@ export const sendQueued = oneRun(async (): Promise<boolean> => {
 async function sendAction(action: FriendSyncAction): Promise<void> {
   if (action.type === "friend_request_accept") return void (await PelmaroSocial.accept(action.id));
   if (action.type === "friend_request_reject") return void (await PelmaroSocial.reject(action.id));
-  if (action.type === "friend_remove") return void (await PelmaroSocial.remove(action.id));
+  if (action.type === "friend_remove") return removeAtServer(action.id);
   const id = String(action.type === "friend_request" ? action.request.toId : (action as Json).toId);
   const { user } = await PelmaroSocial.lookup(id);
   const publicId = user?.publicId ?? id;
@@ -127,6 +127,13 @@ async function sendAction(action: FriendSyncAction): Promise<void> {
   if (publicId !== id) rememberPerson({ ...personOf(id), publicId });
   if (action.type === "friend_request") await PelmaroSocial.request(publicId);
   else await withdrawAtServer(publicId);
+}
+
+async function removeAtServer(publicId: string): Promise<void> {
+  const { ok, message } = await PelmaroSocial.remove(publicId);
+  const refusal = new Error(String(message));
+  // any other would be the same the next time
+  if (ok === false && isPassing(refusal)) throw refusal;
 }
 
 /** The server's pending requests to somebody are taken back. */
