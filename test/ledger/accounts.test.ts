@@ -728,7 +728,7 @@ test("debts of older data show while the store has no room for the ledger, and a
   assert.equal(Accounting.calcCustomerFinance(reza).net, 500, "nothing is booked twice later");
 });
 
-test("an adjustment of the older data charges nothing, a debt without a document does", () => {
+test("an adjustment of the older data is cleaned up, another charge without a document is not", () => {
   const notes = ["تعدیل بستانکار ۲۰۰", "تبدیل به انعام", "باقیمانده سال پیش"];
   const charge = (note: string, i: number) => ({
     id: `l${i}`,
@@ -738,7 +738,7 @@ test("an adjustment of the older data charges nothing, a debt without a document
     note,
   });
   open({ ledger: notes.map(charge) });
-  Accounting.calcCustomerFinance(reza);
+  Accounting.cleanupOrphanLedger("c1");
   assert.deepEqual(
     rows().map(({ note }) => note),
     notes.slice(2),
