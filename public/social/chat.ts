@@ -44,6 +44,14 @@ function renderList(): void {
 function setTab(next: Tab): void {
   tab = next;
   renderList();
+  if (tab === "friends") void synchronise();
+}
+
+async function synchronise(): Promise<void> {
+  const { takeFriends } = await import("../core/social/friend-queue.ts");
+  // without a server the phone's own list stays
+  await takeFriends().catch(() => {});
+  if (tab === "friends") renderList();
 }
 
 const row = (

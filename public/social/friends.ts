@@ -1,7 +1,7 @@
 import { html, render } from "lit-html";
 import { messageOf } from "../common/errors.ts";
 import { block, isBlocked } from "../core/social/blocked.ts";
-import { answerRequest, sendQueued, withdrawRequest } from "../core/social/friend-queue.ts";
+import { answerRequest, endFriendship, takeFriends, withdrawRequest } from "../core/social/friend-queue.ts";
 import {
   addFriend,
   type FriendEntry,
@@ -18,7 +18,6 @@ import {
   sentRequests,
 } from "../core/social/friends.ts";
 import { personOf, suggestions } from "../core/social/people.ts";
-import { sessionToken } from "../core/social/session.ts";
 import { PelmaroSocial, startSocial } from "../core/social/social-net.ts";
 import { openPage } from "../shell/links.ts";
 import { startScreen } from "../shell/screen.ts";
@@ -70,10 +69,8 @@ function openTab(next: Tab): void {
 
 /** Brings the phone's lists to what the server has; without one they stay. */
 async function synchronise(): Promise<void> {
-  if (!sessionToken()) return;
   try {
-    await sendQueued();
-    PelmaroSocial.applyFriends(await PelmaroSocial.list());
+    await takeFriends();
     draw();
   } catch {
     // the phone's own lists are shown
@@ -160,8 +157,7 @@ function removeFriend(friend: FriendEntry): void {
   if (!confirm(`«${friendLabel(friend)}» از دوستان حذف شود؟`)) return;
   if (!saveFriends(loadFriends().filter((one) => !isChosen(one)))) return;
   draw();
-  // an unreachable server keeps the friendship; the next synchronisation shows it again
-  PelmaroSocial.remove(friendIdentity(friend)).then(synchronise, () => {});
+  void endFriendship(friendIdentity(friend)).then(synchronise);
 }
 
 function blockFriend(friend: FriendEntry): void {

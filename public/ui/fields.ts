@@ -203,7 +203,7 @@ export function selectField<S extends object>(
   state: S,
   key: KeyOf<S, Text>,
   options: Readonly<Record<string, string>> | readonly (readonly [value: string, label: string])[],
-  { id, disabled, changed, hint }: FieldLook = {},
+  { id, placeholder, disabled, changed, hint }: FieldLook = {},
 ): TemplateResult {
   const choose = (event: Event) => {
     Object.assign(state, { [key]: typedIn(event) });
@@ -216,7 +216,8 @@ export function selectField<S extends object>(
   if (chosen && !offered.some(([value]) => value === chosen)) offered.push([chosen, chosen]);
   return labelled(
     label,
-    html`<select id=${id ?? nothing} name=${key} ?disabled=${disabled} @change=${choose}>
+    html`<select id=${id ?? nothing} name=${key} aria-label=${label ? nothing : (placeholder ?? nothing)}
+      ?disabled=${disabled} @change=${choose}>
       ${offered.map(
         ([value, text]) => html`<option value=${value} .selected=${live(value === chosen)}>${text}</option>`,
       )}

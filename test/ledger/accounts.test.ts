@@ -728,6 +728,23 @@ test("debts of older data show while the store has no room for the ledger, and a
   assert.equal(Accounting.calcCustomerFinance(reza).net, 500, "nothing is booked twice later");
 });
 
+test("an adjustment of the older data is cleaned up, another charge without a document is not", () => {
+  const notes = ["تعدیل بستانکار ۲۰۰", "تبدیل به انعام", "باقیمانده سال پیش"];
+  const charge = (note: string, i: number) => ({
+    id: `l${i}`,
+    customerId: "c1",
+    type: "charge",
+    amount: 7,
+    note,
+  });
+  open({ ledger: notes.map(charge) });
+  Accounting.cleanupOrphanLedger("c1");
+  assert.deepEqual(
+    rows().map(({ note }) => note),
+    notes.slice(2),
+  );
+});
+
 test("worker rows stay out of every customer's account", () => {
   open();
   assert.equal(Accounting.recordWorkerLedger({ amount: "" }), null);

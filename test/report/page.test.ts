@@ -29,6 +29,8 @@ test("the report follows its range and customer, and each sum opens", async () =
   await shows("۱٬۰۰۰ تومان");
   await page.getByText("ماه قبل").click();
   await shows("۷۰ تومان");
+  await page.getByLabel("انتخاب سریع ماه شمسی").getByLabel("ماه").selectOption("خرداد");
+  await shows("۱٬۰۰۰ تومان");
   await page.getByText("همه", { exact: true }).click();
   await shows("۱٬۰۷۰ تومان");
   await page.locator(".report-sum.income").click();

@@ -4,7 +4,8 @@ import { tmpdir } from "node:os";
 import { join as path } from "node:path";
 import { after, afterEach, beforeEach, test } from "node:test";
 import { WebSocket } from "ws";
-import { sendWaiting } from "../../public/core/social/chat-sending.ts";
+import type { ChatContent } from "../../public/common/chat-content.ts";
+import { sendCopy, sendWaiting } from "../../public/core/social/chat-sending.ts";
 import { ChatStore } from "../../public/core/social/chat-store.ts";
 import { ChatWS, visitRelay } from "../../public/core/social/chat-ws.ts";
 import { AppDB } from "../../public/core/store/db.ts";
@@ -248,4 +249,72 @@ test("what is too large for the relay is sent once the social server has it, wit
     sent.map(({ id, duration }) => [id, "voice", duration]),
   );
   assert.deepEqual(AppDB.list("chatUnsent"), []);
+});
+
+test("whichever server takes a message first, each gets it once, as it then reads", async (t) => {
+  const copies: any[] = [];
+  let answer: object | null = null;
+  t.mock.method(globalThis, "fetch", async (url: string, { body }: RequestInit = {}) => {
+    if (!answer) throw new TypeError("offline");
+    const sent = body ? JSON.parse(String(body)) : Object.fromEntries(new URL(url).searchParams);
+    if (sent.messageId) copies.push(sent);
+    return Response.json({ publicId: "PM-1", messages: [], ...(sent.messageId && answer) });
+  });
+  const thread = ChatStore.getOrCreateThread({ id: "sara" });
+  const token = localStorage.getItem("pelmaro_session")!;
+  let content: Partial<ChatContent>;
+  let id = "";
+  const askSocial = async (said: object) => {
+    answer = said;
+    await sendWaiting();
+    answer = null;
+  };
+  const steps: Record<string, () => unknown> = {
+    write() {
+      const message = ChatWS.sendMessage("sara", "سلام", thread.id, content)!;
+      id = message.id;
+      return sendCopy(thread, message);
+    },
+    edit() {
+      ChatStore.editMessage(thread.id, id, "بهتر");
+      ChatWS.sendEdit("sara", id, "بهتر");
+    },
+    withdraw() {
+      ChatStore.deleteForAll(thread.id, id);
+      ChatWS.sendDeleteForAll("sara", id);
+    },
+    relay: visitRelay,
+    social: () => askSocial({ ok: true }),
+    refusal: () => askSocial({ ok: false, message: "NOT_FRIENDS" }),
+    signOut: () => localStorage.removeItem("pelmaro_session"),
+    signIn: () => localStorage.setItem("pelmaro_session", token),
+  };
+  const picture = { type: "image", fileData: "data:image/png;base64,AA==" } as const;
+  for (const [order, copied, said = {}] of [
+    ["write relay social relay social", ["سلام"]],
+    ["write social relay social", ["سلام"]],
+    ["signOut write signIn relay social", ["سلام"]],
+    ["write edit relay social", ["بهتر"]],
+    ["write relay edit relay social", ["بهتر"]],
+    ["write relay edit social relay social", ["بهتر"]],
+    ["write social edit relay social", ["سلام"]],
+    ["write relay withdraw social relay social", []],
+    ["write relay refusal", ["سلام"]],
+    ["write refusal relay", ["سلام"]],
+    ["write relay social", ["sticker"], { type: "sticker", sticker: "🔥" }],
+    ["write relay social", [undefined], picture],
+    ["write relay social", [], { type: "location", lat: 1, lng: 1 }],
+  ] as [string, unknown[], Partial<ChatContent>?][]) {
+    content = said;
+    copies.length = 0;
+    for (const step of order.split(" ")) await steps[step]!();
+    assert.deepEqual(
+      copies.map(({ messageId, text }) => [messageId, text]),
+      copied.map((text) => [id, text]),
+      order,
+    );
+    await sara.take({ type: "msg", id });
+    assert.deepEqual(AppDB.list("chatUnsent"), [], order);
+  }
+  assert.ok(!sara.frames.some(({ type }) => type === "msg"), "none came twice");
 });

@@ -54,6 +54,10 @@ test("two people find each other by id and become friends, and a request taken b
   await requests();
   await ali.page.getByRole("button", { name: "تأیید" }).click();
   await ali.page.locator("#friendsView").getByText("رضا").waitFor();
+  await goTo(reza, "chat.html");
+  await reza.page.getByRole("button", { name: "دوستان", exact: true }).click();
+  await reza.page.locator("#chatList").getByText("علی").waitFor();
+  await goTo(reza, "friends.html");
   await reza.page.getByRole("button", { name: "لیست" }).click();
   await reza.page.locator("#friendsView .present").waitFor();
   assert.deepEqual((await reza.stored("appFriends"))[0].name, "علی");

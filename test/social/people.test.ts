@@ -2,11 +2,14 @@ import assert from "node:assert/strict";
 import { afterEach, mock, test } from "node:test";
 import {
   answerRequest,
+  endFriendship,
   hasPendingRequest,
   requestFriend,
   sendQueued,
+  takeFriends,
   withdrawRequest,
 } from "../../public/core/social/friend-queue.ts";
+import { loadFriends } from "../../public/core/social/friends.ts";
 import { personOf, publicPostsOf, suggestions } from "../../public/core/social/people.ts";
 import { seed, stored } from "../store.ts";
 
@@ -97,4 +100,38 @@ test("an answer to a request, and a request taken back, wait for the server too"
   online = true;
   await sendQueued();
   assert.deepEqual([sent, stored("friendSyncQueue")], [["reject fr_9", "accept fr_1", "reject fr_2"], []]);
+});
+
+test("the server's lists do not bring back what waits to be sent", async () => {
+  const friend = (id: string) => ({ id, key: id, publicId: id, name: id });
+  seed({ pelmaro_session: { token: "t" }, appFriends: [friend("PM-SARA")] });
+  const atServer = new Set(["PM-ALI", "PM-SARA"]);
+  let isWell = false;
+  mock.method(globalThis, "fetch", async (address: string) => {
+    const url = new URL(address);
+    if (url.pathname.endsWith("lookup")) return Response.json({ ok: false }, { status: 404 });
+    if (url.pathname.endsWith("remove")) {
+      if (!isWell) return Response.json({ ok: false, message: "HTTP_500" }, { status: 500 });
+      atServer.delete(url.searchParams.get("peer")!);
+    }
+    return Response.json({
+      publicId: "PM-ME",
+      friends: [...atServer].map(friend),
+      incoming: [],
+      outgoing: [],
+    });
+  });
+  const nobodyYet = personOf("u_7", { name: "مینا" });
+  requestFriend(nobodyYet);
+  // just removed on this phone
+  await endFriendship("PM-ALI");
+  for (isWell of [false, true]) {
+    await takeFriends();
+    assert.deepEqual(
+      loadFriends().map(({ id }) => id),
+      ["PM-SARA"],
+    );
+    assert.ok(hasPendingRequest(nobodyYet), "he has no account yet");
+  }
+  assert.deepEqual([...atServer], ["PM-SARA"]);
 });

@@ -31,10 +31,7 @@ export function cleanupOrphanLedger(customerId?: unknown): boolean {
 }
 
 const isOldAdjustment = (row: LedgerEntry): boolean =>
-  row.type === "charge" &&
-  !row.refType &&
-  !row.refId &&
-  /تعدیل بستانکاری|تبدیل به انعام/.test(row.note ?? "");
+  row.type === "charge" && !row.refType && !row.refId && /تعدیل بستانکار|تبدیل به انعام/.test(row.note ?? "");
 
 /** These shares without those of documents that are gone: their money is credit. */
 export const ofStanding = (shares: readonly PaymentAllocation[]): PaymentAllocation[] =>

@@ -9,7 +9,7 @@ import { type InboxReader, mergeInbox } from "./chat-copies.ts";
 import { kindOf } from "./chat-kinds.ts";
 import type { ChatMessage, ChatThread } from "./chat-records.ts";
 import { ChatStore, isOwn, storeMessages, threadMessages } from "./chat-store.ts";
-import { findUnsent, noteTaken, type Unsent, unsent } from "./chat-unsent.ts";
+import { changeUnsent, findUnsent, forgetUnsent, unsent } from "./chat-unsent.ts";
 import { ChatWS, isCarried, isWhole, waitingMessage } from "./chat-ws.ts";
 import { sessionToken } from "./session.ts";
 import { messagesWith, PelmaroSocial } from "./social-net.ts";
@@ -28,62 +28,77 @@ const underway = new Set<string>();
 const refused = new Set<string>();
 
 /** Recorded voice notes and positions go this way only where the relay does not carry them. */
-const needsCopy = (message: ChatMessage): boolean =>
-  !isCarried(message) || (message.type !== "location" && !message.duration);
+const isCopied = ({ type, duration }: ChatMessage): boolean => type !== "location" && !duration;
 
-/** Why a message that was just stored will not reach its peer; empty when it does, or waits for a server. */
-export async function sendCopy(thread: ChatThread, message: ChatMessage): Promise<string> {
-  if (!sessionToken() || !needsCopy(message)) return "";
+/**
+ * Why a message that was just stored will not reach its peer; empty when it does, or waits for a server. It goes after
+ * the `last` one.
+ */
+export async function sendCopy(
+  thread: ChatThread,
+  message: ChatMessage,
+  last?: Promise<unknown>,
+): Promise<string> {
+  if (isCopied(message)) changeUnsent(message.id, { toCopy: true });
+  if (!sessionToken() || (!isCopied(message) && isCarried(message))) return "";
   try {
-    await send(thread, message);
+    await send(thread, message, last);
   } catch (error) {
     if (!isPassing(error) && !isCarried(message) && findUnsent(message.id)) return messageOf(error);
   }
   return "";
 }
 
-async function send(thread: ChatThread, message: ChatMessage): Promise<void> {
+async function send(thread: ChatThread, message: ChatMessage, last?: Promise<unknown>): Promise<void> {
   const { id, type } = message;
   const { text, fileData, ...said } = filledFields({ ...message });
   const more = { ...said, type, messageId: id };
   const { copyText } = kindOf(message);
   underway.add(id);
+  await last;
   try {
     if (copyText) await PelmaroSocial.dm(socialKey(thread), copyText(message), more).then(checked);
     else await PelmaroSocial.sendFile(socialKey(thread), { ...more, text, fileData });
-    noteTaken(id, "copied", !ChatWS.getUrl());
+    noteCopied(id);
   } catch (error) {
-    if (!isPassing(error)) refused.add(id);
+    if (!isPassing(error)) {
+      refused.add(id);
+      changeUnsent(id, { toCopy: false });
+    }
     throw error;
   } finally {
     underway.delete(id);
   }
 }
 
+/** Without a relay there is nothing left to do. */
+const noteCopied = (id: string): void =>
+  ChatWS.getUrl() ? changeUnsent(id, { copied: true }) : forgetUnsent(id);
+
 function checked({ ok, message }: Json): void {
   if (ok === false) throw new Error(String(message));
 }
 
-/** Sends what no server has taken yet and the relay does not carry. */
+/** Sends what the social server is still to have. */
 export const sendWaiting = oneRun(async (): Promise<void> => {
   const looked = new Map<string, boolean>();
-  for (const { id } of unsent()) {
+  for (const { id, thread: threadId } of unsent()) {
     if (!sessionToken()) return;
-    const entry = findUnsent(id);
-    if (entry?.kind !== "new" || entry.copied || underway.has(id) || refused.has(id)) continue;
-    const thread = ChatStore.listThreads().find((one) => one.id === entry.thread);
-    if (!thread || !isToGo(entry)) continue;
+    const thread = ChatStore.listThreads().find((one) => one.id === threadId);
+    if (!thread || !messageToGo(id)) continue;
     if (!looked.has(thread.id)) looked.set(thread.id, await knowsWhatArrived(thread));
     // it may have been withdrawn, or found there, meanwhile
-    const message = isToGo(entry);
-    if (message?.remoteId) noteTaken(id, "copied", !ChatWS.getUrl());
+    const message = messageToGo(id);
+    if (message?.remoteId) noteCopied(id);
     else if (message && looked.get(thread.id)) await send(thread, message).catch(() => {});
   }
 });
 
-function isToGo(entry: Unsent): ChatMessage | null {
+function messageToGo(id: string): ChatMessage | null {
+  const entry = findUnsent(id);
+  if (entry?.kind !== "new" || entry.copied || underway.has(id) || refused.has(id)) return null;
   const message = waitingMessage(entry);
-  return message && !isCarried(message) && isWhole(message) ? message : null;
+  return message && (entry.toCopy || !isCarried(message)) && isWhole(message) ? message : null;
 }
 
 /** Marks the own messages that the server has, though its answer was lost; false when it cannot be reached. */

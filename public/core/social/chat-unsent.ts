@@ -13,8 +13,10 @@ export interface Unsent {
   relayed?: true;
   /** The social server has it; the relay has still to hear of it, for its later changes. */
   copied?: true;
-  /** The message had arrived before it was changed; the relay may have dropped it since. */
+  /** The relay has had all of it, and may have dropped it since. */
   arrived?: true;
+  /** The social server is to have it as well, however it arrives: only there it is marked as seen. */
+  toCopy?: boolean;
 }
 
 declare module "../store/stored-keys.ts" {
@@ -29,15 +31,20 @@ export const unsent = (): Unsent[] => AppDB.list(KEY);
 
 export const findUnsent = (id: string): Unsent | undefined => unsent().find((one) => one.id === id);
 
-/** A relay that never answers again leaves no more than these: they have arrived. */
-const MOST_COPIED = 100;
+/** Whether neither server is to get any more of it. */
+const isDone = ({ kind, relayed, copied, arrived, toCopy }: Unsent): boolean =>
+  kind === "new" && !!(copied ? relayed || arrived : arrived && !toCopy);
+
+/** A server that never answers again leaves no more than these: they have arrived over the other. */
+const MOST_ARRIVED = 100;
 
 function store(entries: Unsent[]): boolean {
-  const copied = entries.filter((one) => one.copied);
-  const old = new Set(copied.slice(0, -MOST_COPIED));
+  const left = entries.filter((one) => !isDone(one));
+  const arrived = left.filter(({ kind, copied, arrived }) => copied || (kind === "new" && arrived));
+  const old = new Set(arrived.slice(0, -MOST_ARRIVED));
   return AppDB.put(
     KEY,
-    entries.filter((one) => !old.has(one)),
+    left.filter((one) => !old.has(one)),
     { refused: "" },
   );
 }
@@ -45,21 +52,15 @@ function store(entries: Unsent[]): boolean {
 /** A message that still waits itself goes out as it then reads: only its withdrawal has to be known. */
 export function noteUnsent(entry: Unsent): boolean {
   const known = findUnsent(entry.id);
-  if (known?.kind === "new" && !known.copied && entry.kind === "edit") return true;
+  if (known?.kind === "new" && !known.copied && !known.arrived && entry.kind === "edit") return true;
   return store([...unsent().filter((one) => one !== known), { ...known, ...entry }]);
 }
 
-export const changeUnsent = (id: string, part: Partial<Unsent>): boolean =>
-  store(unsent().map((one) => (one.id === id ? { ...one, ...part } : one)));
+/** Notes what has come of an entry; one with nothing left to do goes. */
+export function changeUnsent(id: string, part: Partial<Unsent>): void {
+  if (findUnsent(id)) store(unsent().map((one) => (one.id === id ? { ...one, ...part } : one)));
+}
 
 export function forgetUnsent(id: string): void {
   if (findUnsent(id)) store(unsent().filter((one) => one.id !== id));
-}
-
-/** One of the servers has taken a message: it is done with when that is `enough`, or the other has it as well. */
-export function noteTaken(id: string, by: "relayed" | "copied", enough: boolean): void {
-  const entry = findUnsent(id);
-  if (!entry) return;
-  if (enough || entry[by === "copied" ? "relayed" : "copied"]) forgetUnsent(id);
-  else changeUnsent(id, { [by]: true });
 }

@@ -11,15 +11,7 @@ import { copyOf, LARGE_FILE } from "./chat-copies.ts";
 import { kindOf } from "./chat-kinds.ts";
 import { type ChatMessage, holdsFile, isWithdrawn, soundTime } from "./chat-records.ts";
 import { ChatStore, changeMessage, isOwn, threadMessages, threadWith, together } from "./chat-store.ts";
-import {
-  changeUnsent,
-  findUnsent,
-  forgetUnsent,
-  noteTaken,
-  noteUnsent,
-  type Unsent,
-  unsent,
-} from "./chat-unsent.ts";
+import { changeUnsent, findUnsent, forgetUnsent, noteUnsent, type Unsent, unsent } from "./chat-unsent.ts";
 import { displayNameOf, myProfile } from "./profile.ts";
 import { sessionToken } from "./session.ts";
 
@@ -187,15 +179,19 @@ const HANDLERS: Record<string, (frame: Json) => void> = {
     flying = flying.filter((one) => one.type !== "msg" || one.id !== id);
     // a change of it that has not arrived goes on waiting
     if (findUnsent(id)?.kind === "new") {
-      if (flies(id)) changeUnsent(id, { kind: "edit" });
-      else noteTaken(id, "relayed", !isWithoutFile(id));
+      if (flies(id)) changeUnsent(id, { kind: "edit", arrived: true });
+      else changeUnsent(id, isWithoutFile(id) ? { relayed: true } : { arrived: true });
     }
     tell("ack", frame);
   },
   pong() {
     const answered = flying.splice(0, flying.findIndex(({ type }) => type === "ping") + 1);
     for (const { type, id } of answered) {
-      if (type !== "ping" && !flies(id) && findUnsent(id)?.kind !== "new") forgetUnsent(id);
+      if (type === "ping" || flies(id)) continue;
+      const kind = findUnsent(id)?.kind;
+      if (kind === "delete") forgetUnsent(id);
+      // its copy may still have to go
+      else if (kind === "edit") changeUnsent(id, { kind: "new", arrived: true });
     }
   },
   presence(frame) {
@@ -290,9 +286,11 @@ const isLarge = ({ fileData = "" }: ChatMessage, entry?: Unsent): boolean =>
   holdsFile({ fileData }) && (fileData.length > MOST_FILE || !!entry?.large);
 
 /** What an unsent entry is about, as it now reads; null for what is not to be sent now. */
-export function waitingMessage({ id, thread, kind }: Unsent): ChatMessage | null {
+export function waitingMessage({ id, thread, kind, arrived }: Unsent): ChatMessage | null {
   const message = ChatStore.getMessageRaw(thread, id);
   if (!message || isWithdrawn(message) !== (kind === "delete")) forgetUnsent(id);
+  // its file has made room for something else
+  else if (kind === "new" && arrived && !isWhole(message)) forgetUnsent(id);
   // somebody else was signed in when it was written
   else if (isOwn(message)) return message;
   return null;
@@ -326,7 +324,7 @@ function passSmaller(id: string): void {
   const entry = findUnsent(id);
   const message = entry && waitingMessage(entry);
   if (!message) return;
-  if (entry.large || !holdsFile(message)) noteTaken(id, "relayed", false);
+  if (entry.large || !holdsFile(message)) changeUnsent(id, { relayed: true });
   else {
     changeUnsent(id, { large: true });
     pass(message, entry.to);
@@ -338,7 +336,7 @@ function sendUnsent(): void {
   for (const entry of [...unsent()]) {
     const { id, to, kind, relayed, copied, arrived } = entry;
     const message = waitingMessage(entry);
-    if (!message || (relayed && kind === "new")) continue;
+    if (!message || ((relayed || arrived) && kind === "new")) continue;
     if (kind === "new") {
       if (!isWhole(message)) continue;
       pass(message, to);
@@ -363,7 +361,8 @@ function passChange(type: Change, to: string, id: string, text = ""): boolean {
 /** Tells the peer of a change, again at the next connection unless the relay surely has it; false without one. */
 function sendChange(kind: Change, to: string, id: string, text?: string): boolean {
   const thread = threadWith(to)?.id ?? "";
-  const message = findUnsent(id)?.kind !== "new" && ChatStore.getMessageRaw(thread, id);
+  const entry = findUnsent(id);
+  const message = (entry?.kind !== "new" || entry.arrived) && ChatStore.getMessageRaw(thread, id);
   if (getUrl()) noteUnsent({ id, thread, to, kind, ...(message && { arrived: true }) });
   if (message) pass(message, to);
   return passChange(kind, to, id, text);

@@ -1,9 +1,9 @@
-import { messageOf } from "../../common/errors.ts";
+import { isPassing, messageOf } from "../../common/errors.ts";
 import { idText, newId, takenIn } from "../../common/ids.ts";
 import type { Json } from "../../common/json.ts";
 import { oneRun } from "../../common/one-run.ts";
 import { AppDB } from "../store/db.ts";
-import { type FriendRequest, isPending, saveSentRequests, sentRequests } from "./friends.ts";
+import { applyFriends, type FriendRequest, isPending, saveSentRequests, sentRequests } from "./friends.ts";
 import { idsOf, type Person, personOf, rememberPerson } from "./people.ts";
 import { displayNameOf, myProfile, viewerId } from "./profile.ts";
 import type { UserReport } from "./reports.ts";
@@ -18,7 +18,7 @@ import { PelmaroSocial } from "./social-net.ts";
 export type FriendSyncAction =
   | { type: "friend_request"; request: FriendRequest }
   | { type: "friend_request_cancel"; toId: string; fromId: string; at: string }
-  | { type: "friend_request_accept" | "friend_request_reject"; id: string }
+  | { type: "friend_request_accept" | "friend_request_reject" | "friend_remove"; id: string }
   | { type: "user_report"; report: UserReport }
   | { type: "post_report"; [field: string]: unknown };
 
@@ -74,12 +74,28 @@ export function answerRequest(id: string, answer: "accept" | "reject"): Promise<
   return sendQueued();
 }
 
+/** Ends a friendship at the server as soon as that can be reached. */
+export function endFriendship(publicId: string): Promise<boolean> {
+  queueAction({ type: "friend_remove", id: publicId });
+  return sendQueued();
+}
+
+/** Brings the phone's lists to what the server has, once that has what waits here. */
+export async function takeFriends(): Promise<void> {
+  if (!sessionToken() || !(await sendQueued())) return;
+  const answer = await PelmaroSocial.list();
+  // to somebody who has no account yet
+  const waiting = new Set(AppDB.list(KEY).map((one) => one.type === "friend_request" && one.request.id));
+  const asked = sentRequests().filter(({ id }) => waiting.has(id));
+  applyFriends({ ...answer, outgoing: answer.outgoing && [...asked, ...answer.outgoing] });
+}
+
 /** Answers that would be the same the next time. */
 const FINAL = ["SELF", "NOT_FOUND"];
 
 /** Sends what waits, oldest first; false when the server cannot be reached, and then the rest goes on waiting. */
 export const sendQueued = oneRun(async (): Promise<boolean> => {
-  const waiting = AppDB.list(KEY).filter(({ type }) => idText(type).startsWith("friend_request"));
+  const waiting = AppDB.list(KEY).filter(({ type }) => idText(type).startsWith("friend_"));
   if (!sessionToken()) return !waiting.length;
   for (const action of waiting.reverse()) {
     try {
@@ -103,6 +119,7 @@ export const sendQueued = oneRun(async (): Promise<boolean> => {
 async function sendAction(action: FriendSyncAction): Promise<void> {
   if (action.type === "friend_request_accept") return void (await PelmaroSocial.accept(action.id));
   if (action.type === "friend_request_reject") return void (await PelmaroSocial.reject(action.id));
+  if (action.type === "friend_remove") return removeAtServer(action.id);
   const id = String(action.type === "friend_request" ? action.request.toId : (action as Json).toId);
   const { user } = await PelmaroSocial.lookup(id);
   const publicId = user?.publicId ?? id;
@@ -110,6 +127,13 @@ async function sendAction(action: FriendSyncAction): Promise<void> {
   if (publicId !== id) rememberPerson({ ...personOf(id), publicId });
   if (action.type === "friend_request") await PelmaroSocial.request(publicId);
   else await withdrawAtServer(publicId);
+}
+
+async function removeAtServer(publicId: string): Promise<void> {
+  const { ok, message } = await PelmaroSocial.remove(publicId);
+  const refusal = new Error(String(message));
+  // any other would be the same the next time
+  if (ok === false && isPassing(refusal)) throw refusal;
 }
 
 /** The server's pending requests to somebody are taken back. */

@@ -224,7 +224,7 @@ function bodiesIn(values: Values, isWanted: (owner: Json, field: string, key: st
 function chatFiles(values: Values): Kept {
   const chats = values.get("appChatMessages");
   const waiting = parsed(localStorage.getItem("chatUnsent"));
-  const waits = new Set(Array.isArray(waiting) ? waiting.map((entry) => entry?.id) : []);
+  const waits = new Set(Array.isArray(waiting) ? waiting.map((entry) => !entry?.arrived && entry?.id) : []);
   const rank = ({ fileUrl, deletedFor, status }: ChatMessage) =>
     fileUrl || deletedFor?.length ? 0 : status === "received" ? 1 : 2;
   const holders = Object.values(isObject(chats) ? chats : {})

@@ -33,7 +33,7 @@ export const bubble = (message: ChatMessage) => html`
 function mark(message: ChatMessage) {
   if (!isOwn(message)) return nothing;
   const waiting = findUnsent(message.id);
-  const isOut = message.remoteId || waiting?.copied || isWithdrawn(message);
+  const isOut = message.remoteId || waiting?.copied || waiting?.arrived || isWithdrawn(message);
   if (waiting && (waiting.kind !== "new" || !isOut)) return html` · <span title="هنوز ارسال نشده">🕓</span>`;
   if (isWithdrawn(message)) return nothing;
   return message.seen ? html` · <span class="seen">✓✓</span>` : " · ✓";

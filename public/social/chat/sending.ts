@@ -37,8 +37,7 @@ function put(
     forgetUnsent(message.id);
     return Promise.resolve();
   }
-  const copied = last ? last.then(() => sendCopy(thread, message)) : sendCopy(thread, message);
-  return copied.then((reason) => reason && alert(refusal(reason)));
+  return sendCopy(thread, message, last).then((reason) => reason && alert(refusal(reason)));
 }
 
 const REASONS: Record<string, string> = {

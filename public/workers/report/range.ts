@@ -25,9 +25,10 @@ export function drawRange(root: HTMLElement): void {
     html`
       ${dateField("از تاریخ (شمسی)", choice, "from", look)}
       ${dateField("تا تاریخ (شمسی)", choice, "to", look)}
-      <div class="field"><span class="field-label">انتخاب سریع ماه شمسی</span>
-        <div class="fields">${selectField(null, choice, "month", MONTHS, { changed: applyJalaliMonth })}
-          ${selectField(null, choice, "year", years, { changed: applyJalaliMonth })}</div></div>
+      <div class="field" role="group" aria-labelledby="quickMonth">
+        <span class="field-label" id="quickMonth">انتخاب سریع ماه شمسی</span>
+        <div class="fields">${selectField(null, choice, "month", MONTHS, { placeholder: "ماه", changed: applyJalaliMonth })}
+          ${selectField(null, choice, "year", years, { placeholder: "سال", changed: applyJalaliMonth })}</div></div>
       ${selectField("فیلتر مشتری", choice, "customer", options, { changed: loadReport })}
       <div class="chips quick-ranges">${Object.entries(QUICK).map(
         ([key, label]) => html`<button type="button" class="chip ${choice.quick === key ? "active" : ""}"
