@@ -151,8 +151,8 @@ export interface InvoiceLink {
   /** The job that it left with another customer: back with that job's own, it is the job's again. */
   lostJobId?: string;
   /**
-   * The job that it left, whose amount it stood in the place of, and the other invoices for whose money it did so as
-   * well: back there it does so again.
+   * The job whose amount it stands in the place of, and the other invoices for which it does so as well: they charge
+   * nothing while it stands, also when the job is gone. Put back on a job that it had left, it stands there again.
    */
   insteadIn?: string[];
   separateCharge?: boolean;
