@@ -20,6 +20,7 @@ import {
 import { withFirstPay, withPay } from "../../public/core/workers/pay-history.ts";
 import { sameHoursOf, withHoursOnce } from "../../public/core/workers/same-hours.ts";
 import { changeWorker } from "../../public/core/workers/store.ts";
+import { generator, playSeeds } from "../random.ts";
 import { alerts, phone, seed, stored } from "../store.ts";
 
 const job = (id: string, fields: Partial<Job> = {}): Job => ({ id, title: id, status: "todo", ...fields });
@@ -253,7 +254,109 @@ test("a day that is put onto another job too is paid once; an evening is added t
   );
   assert.deepEqual([accountOf(hourly).wage, spans("j2").length], [1400, 2]);
   changeJob("j2", (changed) => removeDay(changed, workDays("j2")[0]!));
-  assert.deepEqual([accountOf(hourly).wage, spans("j1"), spans("j2")], [1000, ["18:00"], []]);
+  assert.deepEqual([accountOf(hourly).wage, spans("j1"), spans("j2")], [900, ["17:00"], []]);
+});
+
+/** The hours of "whole", "half" or "08-17". */
+const hoursAs = (text: string): DayHours =>
+  text === "whole" || text === "half"
+    ? plainDay(text === "half" ? "half" : "full", 8)
+    : clock(...(text.split("-").map((hour) => `${hour}:00`) as [string, string]));
+
+/** Logs hours on a job, or with "off" removes its day; hours that are there already are the same presence. */
+function step(jobId: string, hours: string): void {
+  const held = workDays(jobId).filter(({ date }) => date === "2025-06-10");
+  changeJob(jobId, (changed) => {
+    if (hours === "off") for (const one of held) removeDay(changed, one);
+    else {
+      const assignments = [{ workerId: "a", ...hoursAs(hours) }];
+      logDay(changed, { date: "2025-06-10", assignments, note: "", replaces: true });
+    }
+  });
+}
+
+const HOURLY: Worker = { id: "a", name: "", payType: "hourly", wage: 100 };
+const DAILY: Worker = { ...HOURLY, payType: "daily", wage: 1000 };
+
+test("each job keeps the hours that it logged of a day; those of several jobs count once", () => {
+  const cases: [steps: string, owed: number][] = [
+    ["V whole, K half, V off", 500],
+    ["K half, V whole, V off", 500],
+    ["V 08-17, K 15-17, V off", 200],
+    ["K 15-17, V 08-17, V off", 200],
+    ["V whole, K half, V half", 1000],
+    ["K half, V whole, V half", 1000],
+    ["V 08-17, K 15-17, V 08-15", 900],
+    ["K 15-17, V 08-17, V 08-15", 900],
+    ["V 08-17, K 08-19, K off", 900],
+    ["V 08-17, K 13-17, L 15-17, V off", 400],
+    ["K 08-14, V 12-17", 900],
+    ["V 08-17, K 15-17, K off", 900],
+    ["V 08-17, K 15-17, K 10-12", 900],
+    ["V 08-17, K 15-17, K 10-12, V off", 200],
+    ["V 08-17, K 08-17, V off", 900],
+    ["V 08-17, K 10-12, V 08-15", 700],
+    ["V 08-17, V 08-15", 700],
+    ["V whole, K half, K off", 1000],
+    ["V whole, K whole, V off", 1000],
+    [" whole, K half, K off", 1000],
+    ["V half, K half, V off", 500],
+    ["V 08-17, K 18-22, V off", 400],
+    ["V half, K half, L half, K off", 1000],
+    ["V half, K half, L half, V off", 1000],
+    ["V 08-10, K 14-16, L 09-15, L off", 400],
+    ["V 08-12, K 12-17, L 10-14, V off", 700],
+  ];
+  for (const [steps, owed] of cases) {
+    const worker = /\d-/.test(steps) ? HOURLY : DAILY;
+    start({ workers: [worker], jobs: ["V", "K", "L"].map((id) => job(id)) });
+    for (const one of steps.split(", ")) {
+      const [jobId, hours] = one.split(" ") as [string, string];
+      if (jobId) step(jobId, hours);
+      else storeDay("a", day("a_1", [], hoursAs(hours)));
+    }
+    assert.equal(accountOf(worker).wage, owed, steps);
+  }
+});
+
+test("whatever the jobs of a day log, correct and take back, it is worth what they have now", async () => {
+  await playSeeds("SHARED", 200, (number, log) => {
+    const random = generator(number);
+    const below = (n: number) => Math.floor(random() * n);
+    const jobs = ["V", "K", "L", "M"].slice(0, 2 + below(3));
+    const isMeasured = !!below(2);
+    const worker = isMeasured ? HOURLY : DAILY;
+    start({ workers: [worker], jobs: jobs.map((id) => job(id)) });
+    const logged = new Map<string, string>();
+    const some = (held = ""): string => {
+      if (!isMeasured) return below(2) ? "whole" : "half";
+      const from = 8 + below(9);
+      const to = from + 1 + below(17 - from + 1);
+      const [start = from, end = to] = held.split("-").filter(Boolean).map(Number);
+      // hours apart from its own are no correction
+      const hours = [from, to].map((hour) => String(hour).padStart(2, "0")).join("-");
+      return from < end && start < to ? hours : some(held);
+    };
+    for (let i = 0; i < 12; i++) {
+      const id = jobs[below(jobs.length)]!;
+      const hours = logged.has(id) && !below(2) ? "off" : some(logged.get(id));
+      log.push(`${id} ${hours}`);
+      step(id, hours);
+      if (hours === "off") logged.delete(id);
+      else logged.set(id, hours);
+      const all = [...logged.values()];
+      const worked = Array.from({ length: 24 }, (_, hour) =>
+        all.some((one) => Number(one.slice(0, 2)) <= hour && hour < Number(one.slice(3))),
+      );
+      const halves = all.includes("whole") ? 2 : Math.min(2, all.length);
+      const owed = isMeasured ? 100 * worked.filter(Boolean).length : 500 * halves;
+      assert.equal(accountOf(worker).wage, owed);
+      assert.deepEqual(
+        jobs.filter((one) => workDays(one).some(({ workerIds }) => workerIds?.length)),
+        jobs.filter((one) => logged.has(one)),
+      );
+    }
+  });
 });
 
 test("hours within a longer day of another job, or of none, leave that day whole", () => {

@@ -30,3 +30,25 @@ export function minuteOfDay(time: string): number {
   const [hours, minutes] = time.split(":").map(Number);
   return (hours || 0) * 60 + (minutes || 0);
 }
+
+export interface TimeRange {
+  from: string;
+  to: string;
+}
+
+export type DayHours = Pick<AttendanceRecord, "from" | "to" | "hours" | "dayType" | "mode" | "ranges">;
+
+/** A day by the clock, of one or more ranges. */
+export function measuredDay(ranges: readonly TimeRange[]): DayHours {
+  return {
+    from: ranges[0]?.from,
+    to: ranges.at(-1)?.to,
+    hours: totalHours(ranges),
+    dayType: "hours",
+    mode: "time",
+    ranges: ranges.map(({ from, to }) => ({ from, to, hours: hoursBetween(from, to) })),
+  };
+}
+
+export const totalHours = (ranges: readonly TimeRange[]): number =>
+  tenths(ranges.reduce((sum, { from, to }) => sum + hoursBetween(from, to), 0));

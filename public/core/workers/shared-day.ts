@@ -1,0 +1,160 @@
+import { addDays, daysBetween } from "../../common/jalali.ts";
+import { compare } from "../../common/order.ts";
+import type { AttendanceRecord, DayPart } from "../../common/records.ts";
+import { AppDB } from "../store/db.ts";
+import type { DayHours } from "./attendance.ts";
+import { hoursBeside, hoursOfAll, isHalf, isWholeDay, lengthOf, type WorkedHours } from "./day-spans.ts";
+import { jobsOfDay } from "./mirror.ts";
+import { isByTheHour, oldestFirst } from "./terms.ts";
+
+/**
+ * A day that several jobs share: each keeps what it recorded, as a part of the day, and the hours that they have in common
+ * count once. Whoever changes the hours of one job takes the day apart, changes that part, and makes one day of all again.
+ */
+
+/** What each has of a day, as it would stand by itself. Overtime money is the whole day's, and goes with the first. */
+export function apart({ parts, ...day }: AttendanceRecord): DayPart[] {
+  const [first, ...others] = parts ?? [];
+  return first ? [{ ...first, otAmount: day.otAmount }, ...others] : [day];
+}
+
+/** One day on the jobs of all these. */
+export function oneDay(days: readonly AttendanceRecord[]): AttendanceRecord {
+  const parts = inOrder(days.flatMap(apart));
+  if (parts.length < 2) return parts[0]!;
+  const hours = hoursOf(parts);
+  const isAll = (part: DayPart) => lengthOf(part) >= hours.hours!;
+  const all = parts.filter(isAll);
+  // who has all of the hours says what they are worth, unless an amount for a whole job pays them
+  const some = parts
+    .filter((part) => !isAll(part))
+    .map((part) => (part.fixedForJob || !all.length ? part : { ...part, amount: 0, ownAmount: undefined }));
+  const [first, ...others] = [...all, ...some];
+  return {
+    ...inPlaceOf(first!, others),
+    ...hours,
+    otAmount: overtimeMoney(parts),
+    parts: parts.map(({ otAmount, ...part }) => part),
+  };
+}
+
+/** Overtime money that was entered by hand. */
+export const overtimeMoney = (parts: readonly DayPart[]): number | undefined =>
+  parts.reduce((sum, { otAmount }) => sum + (otAmount ?? 0), 0) || undefined;
+
+/** The hours of the longest, unless those by the clock come to more together. */
+function hoursOf(parts: readonly DayPart[]): DayHours & { date: string } {
+  const longest = parts.reduce((one, next) => (lengthOf(next) > lengthOf(one) ? next : one));
+  const measured = oldestFirst(parts.filter(isByTheHour));
+  const together = hoursOfAll(measured);
+  if (together.hours! > lengthOf(longest)) return { date: measured[0]!.date, ...together };
+  const { date, from, to, hours, dayType, mode, ranges } = longest;
+  return { date, from, to, hours, dayType, mode, ranges };
+}
+
+/** The jobs of all these days, those of the first before the others'. */
+export function linkOfAll(days: readonly AttendanceRecord[]): Link {
+  const named = days.filter((day) => jobsOfDay(day).length);
+  const jobIds = [...new Set(named.flatMap(jobsOfDay))];
+  const whole = named.find((day) => jobsOfDay(day).length === jobIds.length) ?? named[0] ?? days[0]!;
+  const { jobMode, jobTitle } = whole;
+  const isWhole = jobsOfDay(whole).length === jobIds.length;
+  const titles = [...new Set(named.flatMap((day) => day.jobTitle || []))];
+  return {
+    jobIds,
+    jobId: jobIds[0] ?? "",
+    ...(isWhole ? { jobMode, jobTitle } : { jobMode: "today", jobTitle: titles.join("، ") }),
+  };
+}
+
+type Link = Pick<AttendanceRecord, "jobMode" | "jobId" | "jobIds" | "jobTitle">;
+
+/** A day that stands for others too: it is on the jobs of all, and an amount that one of them bears is not lost. */
+export function inPlaceOf(day: AttendanceRecord, others: readonly AttendanceRecord[]): AttendanceRecord {
+  const all = [day, ...others];
+  const paying = all.find((one) => one.fixedForJob) ?? all.find((one) => one.amount) ?? day;
+  const { amount, fixedForJob, fixedByDay, ownAmount } = paying;
+  const own = ownAmount ?? all.find((one) => !one.fixedForJob && one.amount)?.amount;
+  return {
+    ...day,
+    ...linkOfAll([paying, ...all]),
+    ...{ amount, fixedForJob, fixedByDay },
+    ownAmount: fixedForJob ? own : undefined,
+  };
+}
+
+/**
+ * Of days with the same hours what the next one takes the place of, because it is the same job's, and what others share with it.
+ */
+export function takenUp(
+  same: readonly AttendanceRecord[],
+  next: WorkedHours,
+): { former: DayPart[]; shared: DayPart[] } {
+  const jobs = jobsOfDay(next);
+  const isFormer = (part: DayPart) => {
+    const own = jobsOfDay(part);
+    // a day without a job is the one that the job's then names, unless it has more hours
+    if (!own.length) return !jobs.length || covers(next, part);
+    const others = own.filter((id) => !jobs.includes(id));
+    if (others.length === own.length) return false;
+    // one amount pays it for all of them; of an older record the others had no more than some of its hours
+    return !!part.fixedForJob || others.every((id) => part.partJobIds?.includes(id));
+  };
+  const parts = same.flatMap(apart);
+  return {
+    former: parts.filter(isFormer),
+    shared: parts.filter((part) => !isFormer(part)).map((part) => offJobs(part, jobs)),
+  };
+}
+
+/** A day by its type has no times of its own: what is shorter lies within it, as it does within what is longer. */
+const covers = (day: WorkedHours, part: WorkedHours): boolean =>
+  [day, part].every(isByTheHour) ? !hoursBeside(part, [day]).hours : lengthOf(part) <= lengthOf(day);
+
+/**
+ * A shared day that was corrected as a whole: its new hours are those of whoever had the most, or has none within them. On
+ * other jobs, or by an amount for them all, it is all of theirs.
+ */
+export function corrected(before: AttendanceRecord, day: AttendanceRecord): AttendanceRecord {
+  const [jobs, former] = [jobsOfDay(day), jobsOfDay(before)];
+  const isShared = jobs.length === former.length && jobs.every((id) => former.includes(id));
+  if (!before.parts || !isShared || day.fixedForJob || isHalf(day)) return { ...day, parts: undefined };
+  const moved = (part: AttendanceRecord) => ({
+    ...part,
+    date: addDays(part.date, daysBetween(before.date, day.date)),
+  });
+  const isSame = covers(day, moved(before)) && covers(moved(before), day);
+  const { date, from, to, hours, dayType, mode, ranges, amount } = day;
+  const most = Math.max(...before.parts.map(lengthOf));
+  const parts = before.parts.map(moved).map((part) => {
+    const isMost = lengthOf(part) === most;
+    const isOther = !isSame && (isMost || !covers(day, part));
+    return {
+      ...part,
+      ...(isOther && { date, from, to, hours, dayType, mode, ranges }),
+      ...(isMost && { amount }),
+    };
+  });
+  return { ...day, parts };
+}
+
+/** The day without these jobs. Once the one that paid it is gone, it is worth again what it was by itself. */
+export function offJobs(day: DayPart, gone: readonly string[]): DayPart {
+  const jobIds = jobsOfDay(day).filter((id) => !gone.includes(id));
+  if (jobIds.length === jobsOfDay(day).length) return day;
+  const titles = AppDB.list("jobs").flatMap(({ id, title }) => (jobIds.includes(id) && title) || []);
+  const isUnpaid = day.fixedForJob && (!day.jobId || gone.includes(day.jobId));
+  return {
+    ...day,
+    ...(jobIds.length
+      ? { jobIds, jobId: jobIds[0], jobTitle: titles.join("، ") || day.jobTitle }
+      : { jobMode: "none", jobIds, jobId: "", jobTitle: "" }),
+    ...(isUnpaid && { fixedForJob: false, fixedByDay: false, amount: day.ownAmount ?? 0 }),
+  };
+}
+
+/** The same on every phone. */
+export function inOrder<T extends WorkedHours>(days: readonly T[]): T[] {
+  const rank = (day: T) => (isWholeDay(day) ? 0 : isHalf(day) ? 1 : 2);
+  return [...days].sort((a, b) => rank(a) - rank(b) || compare(a.id, b.id));
+}
