@@ -373,7 +373,7 @@ export interface DayPart extends Presence {
   fixedByDay?: boolean;
   /** What the day itself was worth before the fixed amount: it is worth that again without. */
   ownAmount?: number;
-  /** The day of other jobs that it had hours in common with before the fixed amount: it has them again without. */
+  /** The shared day that it was part of until a fixed amount for one of the jobs took that apart: it is again without. */
   apartFrom?: string;
   /** Overtime money of the day, entered by hand. */
   otAmount?: number;

@@ -15,7 +15,7 @@ import {
   tenths,
 } from "../workers/attendance.ts";
 import { isHalf, isNear, isWholeDay, type WorkedHours } from "../workers/day-spans.ts";
-import { jobsOfDay, presenceOf, showOnJobs, withAssignments } from "../workers/mirror.ts";
+import { changedDays, jobsOfDay, presenceOf, showOnJobs, withAssignments } from "../workers/mirror.ts";
 import { payOn } from "../workers/pay-history.ts";
 import { changeParts, newlyMet, regrouped, sameHoursOf } from "../workers/same-hours.ts";
 import { apart, linkOfAll, offJobs, oneDay, overtimeMoney, takenUp } from "../workers/shared-day.ts";
@@ -178,7 +178,7 @@ function syncWorkDayToWorkers(
     let days = records.filter((one) => !same.includes(one));
     if (asked.fixedForJob) days = daysWithFixedPay(days, job.id, asked.amount ?? 0, worker.id, byDay);
     days.splice(same[0] ? records.indexOf(same[0]) : 0, 0, oneDay([part, ...shared]));
-    days = regrouped(days, [day.date]);
+    days = regrouped(records, days);
     storeDays(job, worker.id, records, days, day.date);
     const record = days.find((one) => apart(one).some(isPart))!;
     if (!record.parts) return [{ ...assignment, attendanceId: record.id }];
@@ -194,8 +194,7 @@ function storeDays(
   days: AttendanceRecord[],
   date: string,
 ): void {
-  const [former, left] = [new Set(before), new Set(days)];
-  const changed = [...before.filter((day) => !left.has(day)), ...days.filter((day) => !former.has(day))];
+  const changed = changedDays(before, days);
   if (!changed.length) return;
   saveWorkerAttendance(workerId, days);
   const near = changed.filter((day) => isNear(day, { date }));

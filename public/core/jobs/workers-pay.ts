@@ -2,7 +2,7 @@ import { own } from "../../common/own.ts";
 import type { AttendanceRecord, DayPart, Job, WorkDayAssignment, Worker } from "../../common/records.ts";
 import { AppDB } from "../store/db.ts";
 import { hoursBetween, loadWorkerAttendance, saveWorkerAttendance } from "../workers/attendance.ts";
-import { jobsOfDay, sharedAnew, showOnJobs } from "../workers/mirror.ts";
+import { changedDays, jobsOfDay, showOnJobs } from "../workers/mirror.ts";
 import { isBeforeJobPay, payOn } from "../workers/pay-history.ts";
 import { changeParts, sharedAgain } from "../workers/same-hours.ts";
 import { loadWorkersList } from "../workers/store.ts";
@@ -95,7 +95,8 @@ export function setFixedPay(job: Job, workerId: string, amount: number): void {
   const paid = daysWithFixedPay(records, job.id, amount, workerId, false);
   if (paid.every((record, i) => record === records[i])) return;
   saveWorkerAttendance(workerId, paid);
-  showOnJobs(job, workerId, paid, sharedAnew(records, paid));
+  const shared = changedDays(records, paid).filter(({ parts }) => parts);
+  showOnJobs(job, workerId, paid, shared);
 }
 
 export function withFixedPay(job: Job, workerId: string, amount: number): Record<string, number> {
@@ -132,7 +133,7 @@ export function daysWithFixedPay(
     };
   };
   const paid = changeParts(records, (record) => jobsOfDay(record).includes(jobId), withPay);
-  return amount > 0 ? paid : sharedAgain(paid);
+  return amount > 0 ? paid : sharedAgain(paid, jobId);
 }
 
 /** Older records leave it to the job to say that a day belongs to its amount. */

@@ -23,6 +23,8 @@ export const isNear = (a: { date: string }, b: { date: string }): boolean =>
 /** From and to, in minutes since one midnight for all. */
 export type Span = readonly [from: number, to: number];
 
+export const overlap = (a: Span, b: Span): boolean => a[0] < b[1] && b[0] < a[1];
+
 /** A day by its type has no times of its own: it begins in the morning, and the second half of one after the first. */
 export function spansOf(day: WorkedHours, halvesBefore: number): Span[] {
   const start = minuteOn(day, DAY_START);
@@ -60,10 +62,14 @@ export function hoursBeside(day: WorkedHours, others: readonly WorkedHours[]): D
   );
 }
 
-/** What days by the clock hold together. */
+/** What days hold together, by the clock. Half a day is the half in which it meets the others. */
 export function hoursOfAll(days: readonly WorkedHours[]): DayHours {
+  const known = days.filter((day) => !isHalf(day)).flatMap((day) => spansOf(day, 0));
+  const isAfternoon = (half: WorkedHours) =>
+    known.length > 0 && !known.some((span) => spansOf(half, 0).some((morning) => overlap(span, morning)));
+  const halves = days.filter(isHalf).flatMap((half) => spansOf(half, isAfternoon(half) ? 1 : 0));
   const joined: [from: number, to: number][] = [];
-  for (const [from, to] of days.flatMap((day) => spansOf(day, 0)).sort(([a], [b]) => a - b)) {
+  for (const [from, to] of [...known, ...halves].sort(([a], [b]) => a - b)) {
     const last = joined.at(-1);
     if (last && from <= last[1]) last[1] = Math.max(last[1], to);
     else joined.push([from, to]);

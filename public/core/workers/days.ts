@@ -4,7 +4,7 @@ import { daysWithFixedPay, fixedPayOf, fixedPayOn, isFixedByDay, withFixedPay } 
 import { AppDB } from "../store/db.ts";
 import { WORKER_KEYS } from "../trash/entries.ts";
 import { DAY_START, type DayHours, loadWorkerAttendance, tenths } from "./attendance.ts";
-import { jobsOfDay, mirrorOntoJobs, sharedAnew } from "./mirror.ts";
+import { changedDays, jobsOfDay, mirrorOntoJobs } from "./mirror.ts";
 import { isBeforeJobPay, payOn } from "./pay-history.ts";
 import { regrouped } from "./same-hours.ts";
 import { loadWorkersList } from "./store.ts";
@@ -105,7 +105,7 @@ export const storeDay = (
     const holdsNone = (job: Job) => jobIds.includes(job.id) && !fixedPayOf(job, workerId);
     const byDay = (fixedPay > 0 && jobs.some(holdsNone)) || isFixedByDay(days, jobIds[0]);
     const marked = { ...day, fixedByDay: (byDay && !!day.fixedForJob) || (day.fixedByDay && false) };
-    const stored = regrouped([marked, ...left], [day.date]);
+    const stored = regrouped(days, [marked, ...left]);
     const records: Records = [stored, mirrorOntoJobs(jobs, workerId, stored, [...former, day])];
     const paid = fixedPay > 0 ? payByJobs(workerId, ...records, jobIds, fixedPay, byDay) : records;
     return replaced?.fixedByDay ? leaveJobs(workerId, ...paid, jobsOfDay(replaced)) : paid;
@@ -123,8 +123,8 @@ const leaveJobs = (workerId: string, days: AttendanceRecord[], jobs: Job[], form
 export const removeDayOf = (workerId: string, day: AttendanceRecord): boolean =>
   change(workerId, (days, jobs) => {
     const left = regrouped(
+      days,
       days.filter((one) => one.id !== day.id),
-      [day.date],
     );
     return [left, mirrorOntoJobs(jobs, workerId, left, [day])];
   });
@@ -154,7 +154,8 @@ function change(workerId: string, step: (...records: Records) => Records): boole
     const before = AppDB.list("jobs");
     const former = loadWorkerAttendance(workerId);
     const [days, changed] = step(former, before);
-    const jobs = mirrorOntoJobs(changed, workerId, days, sharedAnew(former, days));
+    const shared = changedDays(former, days).filter(({ parts }) => parts);
+    const jobs = mirrorOntoJobs(changed, workerId, days, shared);
     return (
       AppDB.put(`${WORKER_KEYS.attendance}${workerId}`, newestDaysFirst(days), { refused: "" }) &&
       (jobs.every((job, i) => job === before[i]) || AppDB.put("jobs", jobs, { refused: "" }))

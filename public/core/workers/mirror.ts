@@ -30,11 +30,13 @@ export function mirrorOntoJobs(
   });
 }
 
-/** The days shared by several jobs that are others than before, of both. */
-export function sharedAnew(before: readonly AttendanceRecord[], days: readonly AttendanceRecord[]) {
-  const isAnew = (all: readonly AttendanceRecord[]) => (day: AttendanceRecord) =>
-    day.parts && !all.includes(day);
-  return [...before.filter(isAnew(days)), ...days.filter(isAnew(before))];
+/** What differs between a worker's days before and after a change, of both. */
+export function changedDays(
+  before: readonly AttendanceRecord[],
+  days: readonly AttendanceRecord[],
+): AttendanceRecord[] {
+  const [former, now] = [new Set(before), new Set(days)];
+  return [...before.filter((day) => !now.has(day)), ...days.filter((day) => !former.has(day))];
 }
 
 /**

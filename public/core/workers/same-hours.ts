@@ -1,8 +1,7 @@
 import type { AttendanceRecord, DayPart } from "../../common/records.ts";
-import { hoursBeside, isHalf, isNear, isWholeDay, lengthOf, spansOf, type WorkedHours } from "./day-spans.ts";
-import { jobsOfDay } from "./mirror.ts";
+import { hoursBeside, isHalf, isNear, isWholeDay, overlap, spansOf, type WorkedHours } from "./day-spans.ts";
+import { changedDays, jobsOfDay } from "./mirror.ts";
 import { apart, inOrder, inPlaceOf, oneDay } from "./shared-day.ts";
-import { isByTheHour } from "./terms.ts";
 
 /**
  * Nobody is paid twice for the same hours without being asked, whichever screen or phone recorded them: all of them go
@@ -18,9 +17,7 @@ export function sameHoursOf<T extends WorkedHours>(days: readonly T[], next: Wor
   const spans = spansOf(next, halves.length);
   return others.filter((day) => {
     if (isHalf(day) && isHalf(next)) return day === same;
-    return spansOf(day, halves.indexOf(day)).some(([from, to]) =>
-      spans.some((one) => from < one[1] && one[0] < to),
-    );
+    return spansOf(day, halves.indexOf(day)).some((span) => spans.some((one) => overlap(span, one)));
   });
 }
 
@@ -47,78 +44,82 @@ export function changeParts(
   isConcerned: (day: AttendanceRecord) => boolean,
   change: (part: DayPart) => DayPart | [],
 ): AttendanceRecord[] {
-  const dates = new Set<string>();
   const changed = days.flatMap((day) => {
     const parts = isConcerned(day) ? apart(day) : [];
     const next = parts.flatMap(change);
     if (next.length === parts.length && next.every((part, i) => part === parts[i])) return day;
-    dates.add(day.date);
     // overtime money stays as long as anything of the day does
     return next.length ? { ...oneDay(next), otAmount: day.otAmount } : [];
   });
-  return regrouped(changed, [...dates]);
+  return regrouped(days, changed);
 }
 
-/**
- * A worker's days after a change on these dates: of a day that several jobs share, what has no hours in common any more
- * stands alone.
- */
-export const regrouped = (days: readonly AttendanceRecord[], dates: readonly string[]): AttendanceRecord[] =>
-  days.flatMap((day) => {
-    if (!day.parts || !dates.some((date) => isNear(day, { date }))) return day;
-    const beside = days.filter((one) => one !== day && isNear(one, day));
-    const groups = inOrder(apart(day)).reduce<AttendanceRecord[]>(
-      (all, part) => withPart(all, part, beside),
-      [],
+/** A worker's days after a change: of one that several jobs share, what has no hours in common any more stands alone. */
+export function regrouped(
+  before: readonly AttendanceRecord[],
+  days: readonly AttendanceRecord[],
+): AttendanceRecord[] {
+  const changed = changedDays(before, days);
+  // a third half day is one of the two others only as long as these are there
+  const isConcerned = (day: AttendanceRecord) =>
+    changed.includes(day) || (day.parts?.every(isHalf) && changed.some(({ date }) => date === day.date));
+  return days.flatMap((day) => {
+    if (!day.parts || !isConcerned(day)) return day;
+    const groups = groupsOf(
+      apart(day),
+      days.filter((one) => one !== day && isNear(one, day)),
     );
     if (groups.length < 2) return day;
-    const besideOf = (group: AttendanceRecord) => groups.find((one) => one !== group)!.id;
-    return groups.map((group) => (group.fixedForJob ? { ...group, apartFrom: besideOf(group) } : group));
+    const apartFrom = day.apartFrom ?? day.id;
+    return groups.some(({ fixedForJob }) => fixedForJob)
+      ? groups.map((group) => ({ ...group, apartFrom }))
+      : groups;
   });
+}
 
-/** Without its amount for a whole job a day has its hours in common again with the one that it was apart from. */
-export const sharedAgain = (days: readonly AttendanceRecord[]): AttendanceRecord[] =>
-  days.reduce<AttendanceRecord[]>(
-    (all, { apartFrom, ...day }) => {
-      if (!apartFrom || day.fixedForJob) return all;
-      const other = all.find((one) => apart(one).some(({ id }) => id === apartFrom));
-      const left = all.filter((one) => one.id !== day.id && one !== other);
-      return regrouped([oneDay(other ? [other, day] : [day]), ...left], [day.date]);
+/** The days of a job that has lost its fixed amount share their hours again as they did before it. */
+export function sharedAgain(days: readonly AttendanceRecord[], jobId: string): AttendanceRecord[] {
+  const torn = new Set(days.flatMap((day) => (jobsOfDay(day).includes(jobId) && day.apartFrom) || []));
+  return [...torn].reduce<AttendanceRecord[]>(
+    (all, apartFrom) => {
+      const [first, ...others] = all.filter((day) => day.apartFrom === apartFrom);
+      const joined = oneDay([first!, ...others]);
+      const left = all.filter((day) => !others.includes(day));
+      return regrouped(
+        all,
+        left.map((day) => (day === first ? joined : day)),
+      );
     },
     [...days],
   );
-
-function withPart(
-  groups: readonly AttendanceRecord[],
-  part: AttendanceRecord,
-  beside: readonly AttendanceRecord[],
-): AttendanceRecord[] {
-  const met = groups.filter((group) => isSame(group, part, groups, beside));
-  const typed = met.filter((group) => !isByTheHour(group));
-  // what lies within several days by their type makes them no one day
-  const isWithin = typed.length && lengthOf(part) <= met.reduce((sum, group) => sum + lengthOf(group), 0);
-  const joined = isWithin ? typed.slice(0, 1) : met;
-  return [...groups.filter((group) => !joined.includes(group)), oneDay([...joined, part])];
 }
 
-function isSame(
-  group: AttendanceRecord,
-  part: AttendanceRecord,
-  groups: readonly AttendanceRecord[],
-  beside: readonly AttendanceRecord[],
-): boolean {
+/** One day of all parts that have hours in common, be it by way of others. */
+function groupsOf(parts: readonly DayPart[], beside: readonly AttendanceRecord[]): AttendanceRecord[] {
+  let groups: AttendanceRecord[] = [];
+  // by the clock first: what is only a whole or half day lies about those
+  for (const part of inOrder(parts).reverse()) {
+    const met = groups.filter((group) => isSame(group, part, [...groups, ...beside]));
+    groups = [...groups.filter((group) => !met.includes(group)), oneDay([...met, part])];
+  }
+  return groups;
+}
+
+function isSame(group: AttendanceRecord, part: DayPart, all: readonly AttendanceRecord[]): boolean {
   if (isHalf(group) && isHalf(part)) {
-    // two that are apart are a morning and an afternoon; a third is one of them
-    const halves = [...groups, ...beside].filter(
-      (day) => isHalf(day) && day.date === part.date && !isPaidApart(day, part),
+    // two halves are a morning and an afternoon; a third is one of them
+    const halves = all.filter(
+      (day) => apart(day).some(isHalf) && day.date === part.date && !isPaidApart(day, part),
     );
     return halves.length > 1 && halves[0] === group;
   }
-  // which half of the day another one is goes by their order
+  // beside another half it may be either
+  const [day, next] = isHalf(part) ? [part, group] : [group, part];
+  const others = all.filter((one) => one !== group);
   return [
-    [...groups, ...beside],
-    [...beside, ...groups],
-  ].some((days) => sameHoursOf(days, part).includes(group));
+    [day, ...others],
+    [...others, day],
+  ].some((days) => sameHoursOf(days, next).includes(day));
 }
 
 /**
@@ -131,13 +132,16 @@ export function withHoursOnce(
   there: readonly AttendanceRecord[],
 ): AttendanceRecord[] {
   let left: { day: AttendanceRecord; isHere: boolean; isBoth?: boolean }[] = [];
+  const known = new Set(here.flatMap(apart).map(({ id }) => id));
   for (const day of inOrder([...here, ...there])) {
     const isHere = here.includes(day);
     const isMeasured = !isWholeDay(day) && !isHalf(day);
-    const others = left.filter((one) => one.isHere !== isHere && (isMeasured || !one.isBoth));
-    const met = sameHoursOf(
-      others.map((one) => one.day),
-      day,
+    const isOthers = ({ id }: DayPart) => known.has(id) !== isHere;
+    const others = left
+      .filter((one) => (isMeasured ? apart(one.day).some(isOthers) : one.isHere !== isHere && !one.isBoth))
+      .map((one) => one.day);
+    const met = sameHoursOf(others, day).filter(
+      ({ parts }) => !parts || sameHoursOf(parts.filter(isOthers), day).length,
     );
     const isShared = met.length > 0 && met.every((one) => areOnOtherJobs(one, day));
     const rest = !met.length ? day : isMeasured && !isShared ? withoutHoursOf(day, met) : null;

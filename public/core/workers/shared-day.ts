@@ -14,19 +14,30 @@ import { isByTheHour, oldestFirst } from "./terms.ts";
 
 /** What each has of a day, as it would stand by itself. Overtime money is the whole day's, and goes with the first. */
 export function apart({ parts, ...day }: AttendanceRecord): DayPart[] {
-  const [first, ...others] = parts ?? [];
-  return first ? [{ ...first, otAmount: day.otAmount }, ...others] : [day];
+  if (!parts?.length || !areOf(day, parts)) return [day];
+  const { apartFrom, otAmount } = day;
+  return parts.map((part, i) => ({ ...part, apartFrom, otAmount: i ? undefined : otAmount }));
 }
+
+/** An older version of the application changes a day and leaves its parts as they were: they say nothing any more. */
+function areOf(day: DayPart, parts: readonly DayPart[]): boolean {
+  const { date, hours } = hoursOf(withWhole(parts));
+  return date === day.date && hours === day.hours && isSameSet(jobsOfDay(day), parts.flatMap(jobsOfDay));
+}
+
+const isSameSet = (a: readonly string[], b: readonly string[]): boolean =>
+  a.every((id) => b.includes(id)) && b.every((id) => a.includes(id));
 
 /** One day on the jobs of all these. */
 export function oneDay(days: readonly AttendanceRecord[]): AttendanceRecord {
   const parts = inOrder(days.flatMap(apart));
   if (parts.length < 2) return parts[0]!;
-  const hours = hoursOf(parts);
+  const worked = withWhole(parts);
+  const hours = hoursOf(worked);
   const isAll = (part: DayPart) => lengthOf(part) >= hours.hours!;
-  const all = parts.filter(isAll);
+  const all = worked.filter(isAll);
   // who has all of the hours says what they are worth, unless an amount for a whole job pays them
-  const some = parts
+  const some = worked
     .filter((part) => !isAll(part))
     .map((part) => (part.fixedForJob || !all.length ? part : { ...part, amount: 0, ownAmount: undefined }));
   const [first, ...others] = [...all, ...some];
@@ -34,7 +45,7 @@ export function oneDay(days: readonly AttendanceRecord[]): AttendanceRecord {
     ...inPlaceOf(first!, others),
     ...hours,
     otAmount: overtimeMoney(parts),
-    parts: parts.map(({ otAmount, ...part }) => part),
+    parts: parts.map(({ otAmount, apartFrom, ...part }) => part),
   };
 }
 
@@ -42,13 +53,28 @@ export function oneDay(days: readonly AttendanceRecord[]): AttendanceRecord {
 export const overtimeMoney = (parts: readonly DayPart[]): number | undefined =>
   parts.reduce((sum, { otAmount }) => sum + (otAmount ?? 0), 0) || undefined;
 
-/** The hours of the longest, unless those by the clock come to more together. */
+/** A morning and an afternoon that hours by the clock tie together are a whole day. */
+function withWhole(parts: readonly DayPart[]): readonly DayPart[] {
+  const [one, other] = parts.filter(isHalf);
+  if (!other || parts.some(isWholeDay) || !parts.some(isByTheHour)) return parts;
+  const amount = one!.amount && other.amount ? one!.amount + other.amount : 0;
+  const whole = { ...one!, dayType: "full" as const, hours: lengthOf(one!) + lengthOf(other), amount };
+  return parts.map((part) => (part === one ? whole : part));
+}
+
+/** A whole or half day holds what is shorter, unless it comes to more together or lies outside. */
 function hoursOf(parts: readonly DayPart[]): DayHours & { date: string } {
-  const longest = parts.reduce((one, next) => (lengthOf(next) > lengthOf(one) ? next : one));
-  const measured = oldestFirst(parts.filter(isByTheHour));
-  const together = hoursOfAll(measured);
-  if (together.hours! > lengthOf(longest)) return { date: measured[0]!.date, ...together };
-  const { date, from, to, hours, dayType, mode, ranges } = longest;
+  const typed = inOrder(parts)[0]!;
+  const others = parts.filter((part) => part !== typed);
+  const isMore = isByTheHour(typed) || hoursOfAll(others).hours! > lengthOf(typed);
+  const isOutside = (part: DayPart) =>
+    isByTheHour(part) && isWholeDay(typed) && hoursBeside(part, [typed]).hours === lengthOf(part);
+  const counted = oldestFirst([typed, ...others.filter((part) => isMore || isOutside(part))]);
+  const together = hoursOfAll(counted);
+  const longest = counted.reduce((one, next) => (lengthOf(next) > lengthOf(one) ? next : one));
+  const { date } = counted[0]!;
+  if (together.hours! > lengthOf(longest)) return { date, ...together };
+  const { from, to, hours, dayType, mode, ranges } = longest;
   return { date, from, to, hours, dayType, mode, ranges };
 }
 
@@ -116,26 +142,26 @@ const covers = (day: WorkedHours, part: WorkedHours): boolean =>
  * other jobs, or by an amount for them all, it is all of theirs.
  */
 export function corrected(before: AttendanceRecord, day: AttendanceRecord): AttendanceRecord {
-  const [jobs, former] = [jobsOfDay(day), jobsOfDay(before)];
-  const isShared = jobs.length === former.length && jobs.every((id) => former.includes(id));
-  if (!before.parts || !isShared || day.fixedForJob || isHalf(day)) return { ...day, parts: undefined };
+  const parts = apart(before);
+  const isOther = !isSameSet(jobsOfDay(day), jobsOfDay(before));
+  if (parts.length < 2 || isOther || day.fixedForJob || isHalf(day)) return { ...day, parts: undefined };
   const moved = (part: AttendanceRecord) => ({
     ...part,
     date: addDays(part.date, daysBetween(before.date, day.date)),
   });
   const isSame = covers(day, moved(before)) && covers(moved(before), day);
   const { date, from, to, hours, dayType, mode, ranges, amount } = day;
-  const most = Math.max(...before.parts.map(lengthOf));
-  const parts = before.parts.map(moved).map((part) => {
+  const most = Math.max(...parts.map(lengthOf));
+  const corrected = parts.map(moved).map((part) => {
     const isMost = lengthOf(part) === most;
-    const isOther = !isSame && (isMost || !covers(day, part));
+    const isCorrected = !isSame && (isMost || !covers(day, part));
     return {
       ...part,
-      ...(isOther && { date, from, to, hours, dayType, mode, ranges }),
+      ...(isCorrected && { date, from, to, hours, dayType, mode, ranges }),
       ...(isMost && { amount }),
     };
   });
-  return { ...day, parts };
+  return { ...day, parts: corrected };
 }
 
 /** The day without these jobs. Once the one that paid it is gone, it is worth again what it was by itself. */
