@@ -373,8 +373,8 @@ export interface DayPart extends Presence {
   fixedByDay?: boolean;
   /** What the day itself was worth before the fixed amount: it is worth that again without. */
   ownAmount?: number;
-  /** The shared day that it was part of until a fixed amount for one of the jobs took that apart: it is again without. */
-  apartFrom?: string;
+  /** The first of those that it was one day with, if not itself: hours that they have in common are the same. */
+  sharedWith?: string;
   /** Overtime money of the day, entered by hand. */
   otAmount?: number;
   jobMode?: "none" | "single" | "today" | "one";

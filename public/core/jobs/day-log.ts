@@ -17,7 +17,7 @@ import {
 import { isHalf, isNear, isWholeDay, type WorkedHours } from "../workers/day-spans.ts";
 import { changedDays, jobsOfDay, presenceOf, showOnJobs, withAssignments } from "../workers/mirror.ts";
 import { payOn } from "../workers/pay-history.ts";
-import { changeParts, newlyMet, regrouped, sameHoursOf } from "../workers/same-hours.ts";
+import { changeParts, keptBeside, newlyMet, regrouped, sameHoursOf } from "../workers/same-hours.ts";
 import { apart, linkOfAll, offJobs, oneDay, overtimeMoney, takenUp } from "../workers/shared-day.ts";
 import { loadWorkersList } from "../workers/store.ts";
 import { payTerms } from "../workers/terms.ts";
@@ -177,8 +177,9 @@ function syncWorkDayToWorkers(
     if (!old && records.flatMap(apart).some(isPart)) part.id = newId("a_wl");
     let days = records.filter((one) => !same.includes(one));
     if (asked.fixedForJob) days = daysWithFixedPay(days, job.id, asked.amount ?? 0, worker.id, byDay);
-    days.splice(same[0] ? records.indexOf(same[0]) : 0, 0, oneDay([part, ...shared]));
-    days = regrouped(records, days);
+    const logged = oneDay([part, ...shared]);
+    days.splice(same[0] ? records.indexOf(same[0]) : 0, 0, logged);
+    days = regrouped(records, keptBeside(days, logged));
     storeDays(job, worker.id, records, days, day.date);
     const record = days.find((one) => apart(one).some(isPart))!;
     if (!record.parts) return [{ ...assignment, attendanceId: record.id }];

@@ -133,7 +133,7 @@ export function daysWithFixedPay(
     };
   };
   const paid = changeParts(records, (record) => jobsOfDay(record).includes(jobId), withPay);
-  return amount > 0 ? paid : sharedAgain(paid, jobId);
+  return amount > 0 ? paid : sharedAgain(paid);
 }
 
 /** Older records leave it to the job to say that a day belongs to its amount. */

@@ -69,7 +69,7 @@ const DAY: Shape<DayPart> = {
     ranges: { fields: { from: "text", to: "text", hours: "number" } },
     amount: "amount",
     ownAmount: "amount",
-    apartFrom: "text",
+    sharedWith: "text",
     otAmount: "amount",
     jobMode: "text",
     jobId: "text",

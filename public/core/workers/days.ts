@@ -6,7 +6,7 @@ import { WORKER_KEYS } from "../trash/entries.ts";
 import { DAY_START, type DayHours, loadWorkerAttendance, tenths } from "./attendance.ts";
 import { changedDays, jobsOfDay, mirrorOntoJobs } from "./mirror.ts";
 import { isBeforeJobPay, payOn } from "./pay-history.ts";
-import { regrouped } from "./same-hours.ts";
+import { keptBeside, regrouped } from "./same-hours.ts";
 import { loadWorkersList } from "./store.ts";
 import { newestDaysFirst } from "./terms.ts";
 import { settingsOf } from "./work-settings.ts";
@@ -105,7 +105,7 @@ export const storeDay = (
     const holdsNone = (job: Job) => jobIds.includes(job.id) && !fixedPayOf(job, workerId);
     const byDay = (fixedPay > 0 && jobs.some(holdsNone)) || isFixedByDay(days, jobIds[0]);
     const marked = { ...day, fixedByDay: (byDay && !!day.fixedForJob) || (day.fixedByDay && false) };
-    const stored = regrouped(days, [marked, ...left]);
+    const stored = regrouped(days, keptBeside([marked, ...left], marked));
     const records: Records = [stored, mirrorOntoJobs(jobs, workerId, stored, [...former, day])];
     const paid = fixedPay > 0 ? payByJobs(workerId, ...records, jobIds, fixedPay, byDay) : records;
     return replaced?.fixedByDay ? leaveJobs(workerId, ...paid, jobsOfDay(replaced)) : paid;

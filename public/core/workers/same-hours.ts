@@ -1,7 +1,7 @@
 import type { AttendanceRecord, DayPart } from "../../common/records.ts";
 import { hoursBeside, isHalf, isNear, isWholeDay, overlap, spansOf, type WorkedHours } from "./day-spans.ts";
 import { changedDays, jobsOfDay } from "./mirror.ts";
-import { apart, inOrder, inPlaceOf, oneDay } from "./shared-day.ts";
+import { apart, inOrder, inPlaceOf, oneDay, sharedDayOf } from "./shared-day.ts";
 
 /**
  * Nobody is paid twice for the same hours without being asked, whichever screen or phone recorded them: all of them go
@@ -69,30 +69,33 @@ export function regrouped(
       apart(day),
       days.filter((one) => one !== day && isNear(one, day)),
     );
-    if (groups.length < 2) return day;
-    const apartFrom = day.apartFrom ?? day.id;
-    return groups.some(({ fixedForJob }) => fixedForJob)
-      ? groups.map((group) => ({ ...group, apartFrom }))
-      : groups;
+    return groups.length > 1 ? groups : day;
   });
 }
 
-/** The days of a job that has lost its fixed amount share their hours again as they did before it. */
-export function sharedAgain(days: readonly AttendanceRecord[], jobId: string): AttendanceRecord[] {
-  const torn = new Set(days.flatMap((day) => (jobsOfDay(day).includes(jobId) && day.apartFrom) || []));
-  return [...torn].reduce<AttendanceRecord[]>(
-    (all, apartFrom) => {
-      const [first, ...others] = all.filter((day) => day.apartFrom === apartFrom);
-      const joined = oneDay([first!, ...others]);
+/** The user keeps the day beside others with the same hours: whatever they were before, these are other hours. */
+export function keptBeside(days: readonly AttendanceRecord[], day: AttendanceRecord): AttendanceRecord[] {
+  const others = sameHoursOf(days, day).filter((one) => sharedDayOf(one) === sharedDayOf(day));
+  const isParted = (one: AttendanceRecord) => others.length > 0 && (one === day || others.includes(one));
+  return days.map((one) => (isParted(one) ? { ...one, sharedWith: undefined } : one));
+}
+
+/** Those that were one day are it again where they have hours in common: another phone, or an amount for a job, parted them. */
+export const sharedAgain = (days: readonly AttendanceRecord[]): AttendanceRecord[] =>
+  [...new Set(days.flatMap(({ sharedWith }) => sharedWith ?? []))].reduce<AttendanceRecord[]>(
+    (all, shared) => {
+      const [first, ...others] = all.filter((day) => sharedDayOf(day) === shared);
+      if (!others.length) return all;
+      const one = oneDay([first!, ...others]);
       const left = all.filter((day) => !others.includes(day));
-      return regrouped(
+      const joined = regrouped(
         all,
-        left.map((day) => (day === first ? joined : day)),
+        left.map((day) => (day === first ? one : day)),
       );
+      return joined.length < all.length ? joined : all;
     },
     [...days],
   );
-}
 
 /** One day of all parts that have hours in common, be it by way of others. */
 function groupsOf(parts: readonly DayPart[], beside: readonly AttendanceRecord[]): AttendanceRecord[] {

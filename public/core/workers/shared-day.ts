@@ -15,9 +15,17 @@ import { isByTheHour, oldestFirst } from "./terms.ts";
 /** What each has of a day, as it would stand by itself. Overtime money is the whole day's, and goes with the first. */
 export function apart({ parts, ...day }: AttendanceRecord): DayPart[] {
   if (!parts?.length || !areOf(day, parts)) return [day];
-  const { apartFrom, otAmount } = day;
-  return parts.map((part, i) => ({ ...part, apartFrom, otAmount: i ? undefined : otAmount }));
+  return parts.map((part, i) => ({
+    ...part,
+    ...sharing(part, sharedDayOf(day)),
+    otAmount: i ? undefined : day.otAmount,
+  }));
 }
+
+/** What those have in common that are one day, or were until their hours parted them. */
+export const sharedDayOf = ({ id, sharedWith }: DayPart): string => sharedWith ?? id;
+
+const sharing = ({ id }: DayPart, day: string) => ({ sharedWith: day === id ? undefined : day });
 
 /** An older version of the application changes a day and leaves its parts as they were: they say nothing any more. */
 function areOf(day: DayPart, parts: readonly DayPart[]): boolean {
@@ -41,11 +49,13 @@ export function oneDay(days: readonly AttendanceRecord[]): AttendanceRecord {
     .filter((part) => !isAll(part))
     .map((part) => (part.fixedForJob || !all.length ? part : { ...part, amount: 0, ownAmount: undefined }));
   const [first, ...others] = [...all, ...some];
+  const day = parts.find(({ sharedWith }) => sharedWith) ?? parts[0]!;
   return {
     ...inPlaceOf(first!, others),
     ...hours,
+    ...sharing(first!, sharedDayOf(day)),
     otAmount: overtimeMoney(parts),
-    parts: parts.map(({ otAmount, apartFrom, ...part }) => part),
+    parts: parts.map(({ otAmount, sharedWith, ...part }) => part),
   };
 }
 
