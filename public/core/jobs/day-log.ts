@@ -8,6 +8,7 @@ import type {
   Worker,
 } from "../../common/records.ts";
 import {
+  changedDays,
   DAY_END,
   DAY_START,
   loadWorkerAttendance,
@@ -15,7 +16,7 @@ import {
   tenths,
 } from "../workers/attendance.ts";
 import { isHalf, isNear, isWholeDay, type WorkedHours } from "../workers/day-spans.ts";
-import { changedDays, jobsOfDay, presenceOf, showOnJobs, withAssignments } from "../workers/mirror.ts";
+import { jobsOfDay, presenceOf, showOnJobs, withAssignments } from "../workers/mirror.ts";
 import { payOn } from "../workers/pay-history.ts";
 import { changeParts, keptBeside, newlyMet, regrouped, sameHoursOf } from "../workers/same-hours.ts";
 import { apart, linkOfAll, offJobs, oneDay, overtimeMoney, takenUp } from "../workers/shared-day.ts";
@@ -187,7 +188,7 @@ function syncWorkDayToWorkers(
   });
 }
 
-/** Stores a worker's days, and shows on all jobs what has changed about the date that is being logged. */
+/** Stores a worker's days, and shows on the jobs what has changed about the date that is being logged. */
 function storeDays(
   job: Job,
   workerId: string,

@@ -1,8 +1,13 @@
 import { own } from "../../common/own.ts";
 import type { AttendanceRecord, DayPart, Job, WorkDayAssignment, Worker } from "../../common/records.ts";
 import { AppDB } from "../store/db.ts";
-import { hoursBetween, loadWorkerAttendance, saveWorkerAttendance } from "../workers/attendance.ts";
-import { changedDays, jobsOfDay, showOnJobs } from "../workers/mirror.ts";
+import {
+  changedDays,
+  hoursBetween,
+  loadWorkerAttendance,
+  saveWorkerAttendance,
+} from "../workers/attendance.ts";
+import { jobsOfDay, showOnJobs } from "../workers/mirror.ts";
 import { isBeforeJobPay, payOn } from "../workers/pay-history.ts";
 import { changeParts, sharedAgain } from "../workers/same-hours.ts";
 import { loadWorkersList } from "../workers/store.ts";

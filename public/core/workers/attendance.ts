@@ -10,6 +10,15 @@ export const loadWorkerAttendance = (workerId: string): AttendanceRecord[] =>
 export const saveWorkerAttendance = (workerId: string, records: AttendanceRecord[]): boolean =>
   AppDB.put(`${WORKER_KEYS.attendance}${workerId}`, records);
 
+/** What differs between a worker's days before and after a change, of both. */
+export function changedDays(
+  before: readonly AttendanceRecord[],
+  days: readonly AttendanceRecord[],
+): AttendanceRecord[] {
+  const [former, now] = [new Set(before), new Set(days)];
+  return [...before.filter((day) => !now.has(day)), ...days.filter((day) => !former.has(day))];
+}
+
 export const DAY_START = "08:00";
 export const DAY_END = "17:00";
 

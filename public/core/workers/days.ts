@@ -3,8 +3,8 @@ import type { AttendanceRecord, Job, Pay, Presence, Worker } from "../../common/
 import { daysWithFixedPay, fixedPayOf, fixedPayOn, isFixedByDay, withFixedPay } from "../jobs/workers-pay.ts";
 import { AppDB } from "../store/db.ts";
 import { WORKER_KEYS } from "../trash/entries.ts";
-import { DAY_START, type DayHours, loadWorkerAttendance, tenths } from "./attendance.ts";
-import { changedDays, jobsOfDay, mirrorOntoJobs } from "./mirror.ts";
+import { changedDays, DAY_START, type DayHours, loadWorkerAttendance, tenths } from "./attendance.ts";
+import { jobsOfDay, mirrorOntoJobs } from "./mirror.ts";
 import { isBeforeJobPay, payOn } from "./pay-history.ts";
 import { keptBeside, regrouped } from "./same-hours.ts";
 import { loadWorkersList } from "./store.ts";

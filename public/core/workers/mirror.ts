@@ -30,18 +30,9 @@ export function mirrorOntoJobs(
   });
 }
 
-/** What differs between a worker's days before and after a change, of both. */
-export function changedDays(
-  before: readonly AttendanceRecord[],
-  days: readonly AttendanceRecord[],
-): AttendanceRecord[] {
-  const [former, now] = [new Set(before), new Set(days)];
-  return [...before.filter((day) => !now.has(day)), ...days.filter((day) => !former.has(day))];
-}
-
 /**
- * Shows a worker's days on their jobs while one of these is being changed: the others are stored here, that one by whoever
- * changes it. The date that it is logging is its own affair.
+ * Shows a worker's days on their jobs while one of these is being changed: it is stored by whoever changes it, and so is the
+ * date that it logs; the others are stored here.
  */
 export function showOnJobs(
   job: Job,
@@ -50,6 +41,7 @@ export function showOnJobs(
   changed: readonly AttendanceRecord[],
   logged?: string,
 ): void {
+  if (!changed.length) return;
   const jobs = AppDB.list("jobs");
   const isOther = ({ id }: Job) => id !== job.id && changed.some((day) => jobsOfDay(day).includes(id));
   if (jobs.some(isOther)) {

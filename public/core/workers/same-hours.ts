@@ -1,6 +1,7 @@
 import type { AttendanceRecord, DayPart } from "../../common/records.ts";
+import { changedDays } from "./attendance.ts";
 import { hoursBeside, isHalf, isNear, isWholeDay, overlap, spansOf, type WorkedHours } from "./day-spans.ts";
-import { changedDays, jobsOfDay } from "./mirror.ts";
+import { jobsOfDay } from "./mirror.ts";
 import { apart, inOrder, inPlaceOf, oneDay, sharedDayOf } from "./shared-day.ts";
 
 /**
@@ -80,7 +81,7 @@ export function keptBeside(days: readonly AttendanceRecord[], day: AttendanceRec
   return days.map((one) => (isParted(one) ? { ...one, sharedWith: undefined } : one));
 }
 
-/** Those that were one day are it again where they have hours in common: another phone, or an amount for a job, parted them. */
+/** What another phone or an amount for a whole job has parted is one day again, as far as it has hours in common. */
 export const sharedAgain = (days: readonly AttendanceRecord[]): AttendanceRecord[] =>
   [...new Set(days.flatMap(({ sharedWith }) => sharedWith ?? []))].reduce<AttendanceRecord[]>(
     (all, shared) => {

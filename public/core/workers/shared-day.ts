@@ -119,9 +119,7 @@ export function inPlaceOf(day: AttendanceRecord, others: readonly AttendanceReco
   };
 }
 
-/**
- * Of days with the same hours what the next one takes the place of, because it is the same job's, and what others share with it.
- */
+/** Of days with the same hours what the next one takes the place of, as it is the same job's, and what it shares. */
 export function takenUp(
   same: readonly AttendanceRecord[],
   next: WorkedHours,
@@ -148,8 +146,8 @@ const covers = (day: WorkedHours, part: WorkedHours): boolean =>
   [day, part].every(isByTheHour) ? !hoursBeside(part, [day]).hours : lengthOf(part) <= lengthOf(day);
 
 /**
- * A shared day that was corrected as a whole: its new hours are those of whoever had the most, or has none within them. On
- * other jobs, or by an amount for them all, it is all of theirs.
+ * A shared day that was corrected as a whole: whoever had the most of it has the new hours, and so has who would lie outside
+ * them. What was given to other jobs, or an amount for all, leaves no parts.
  */
 export function corrected(before: AttendanceRecord, day: AttendanceRecord): AttendanceRecord {
   const parts = apart(before);
@@ -162,7 +160,7 @@ export function corrected(before: AttendanceRecord, day: AttendanceRecord): Atte
   const isSame = covers(day, moved(before)) && covers(moved(before), day);
   const { date, from, to, hours, dayType, mode, ranges, amount } = day;
   const most = Math.max(...parts.map(lengthOf));
-  const corrected = parts.map(moved).map((part) => {
+  const left = parts.map(moved).map((part) => {
     const isMost = lengthOf(part) === most;
     const isCorrected = !isSame && (isMost || !covers(day, part));
     return {
@@ -171,7 +169,7 @@ export function corrected(before: AttendanceRecord, day: AttendanceRecord): Atte
       ...(isMost && { amount }),
     };
   });
-  return { ...day, parts: corrected };
+  return { ...day, parts: left };
 }
 
 /** The day without these jobs. Once the one that paid it is gone, it is worth again what it was by itself. */
