@@ -332,7 +332,8 @@ test("each job keeps its hours of a shared day whatever else is done to that", (
     storeDay("a", corrected(held!, { ...held!, ...change }), held);
   };
   const agree = (id: string, amount: number) => changeJob(id, (one) => setFixedPay(one, "a", amount));
-  const older = { jobIds: ["V", "K"], jobId: "V", partJobIds: ["K"], fromJobWorklog: true };
+  const older = { partJobIds: ["K"], fromJobWorklog: true };
+  const storeOlder = () => storeDay("a", day("a_1", ["V", "K"], { ...hoursAs("08-17"), ...older }));
   const cases: [what: string, first: string, change: () => void, owed: number, then: string, left: number][] =
     [
       ["overtime money typed for it", shared, () => correct({ otAmount: 50 }), 950, "V off", 250],
@@ -340,22 +341,8 @@ test("each job keeps its hours of a shared day whatever else is done to that", (
       ["shorter on the profile", shared, () => correct(hoursAs("08-15")), 700, "K off", 700],
       ["an amount for the longer job", shared, () => agree("V", 5000), 5200, "V off", 200],
       ["an amount for the shorter job", shared, () => agree("K", 5000), 5900, "K off", 900],
-      [
-        "an older record",
-        "",
-        () => storeDay("a", day("a_1", [], { ...hoursAs("08-17"), ...older })),
-        900,
-        "V 08-15",
-        700,
-      ],
-      [
-        "an older record",
-        "",
-        () => storeDay("a", day("a_1", [], { ...hoursAs("08-17"), ...older })),
-        900,
-        "V off",
-        900,
-      ],
+      ["an older record", "", storeOlder, 900, "V 08-15", 700],
+      ["an older record", "", storeOlder, 900, "V off", 900],
     ];
   for (const [what, first, change, owed, then, left] of cases) {
     start({ workers: [HOURLY], jobs: ["V", "K"].map((id) => job(id)) });
