@@ -357,7 +357,12 @@ export interface Worker extends Pay {
 }
 
 /** One worked day of one worker. */
-export interface AttendanceRecord extends Presence {
+export interface AttendanceRecord extends DayPart {
+  /** Of a day that several share: what each of them recorded, as it would stand by itself. The day holds the hours of all. */
+  parts?: DayPart[];
+}
+
+export interface DayPart extends Presence {
   id: string;
   date: string;
   ranges?: { from: string; to: string; hours?: number }[] | null;
@@ -368,12 +373,14 @@ export interface AttendanceRecord extends Presence {
   fixedByDay?: boolean;
   /** What the day itself was worth before the fixed amount: it is worth that again without. */
   ownAmount?: number;
+  /** The first of those that it was one day with, if not itself: hours that they have in common are the same. */
+  sharedWith?: string;
   /** Overtime money of the day, entered by hand. */
   otAmount?: number;
   jobMode?: "none" | "single" | "today" | "one";
   jobId?: string;
   jobIds?: string[];
-  /** Those of them that had only some of its hours: the day is not theirs to shorten. */
+  /** In older records, which have no parts: those of them that had only some of its hours. */
   partJobIds?: string[];
   jobTitle?: string;
   /** Marks of a record that a job's work log wrote. */

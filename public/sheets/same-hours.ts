@@ -2,8 +2,8 @@ import { html } from "lit-html";
 import { jalaliText } from "../common/jalali.ts";
 import type { AttendanceRecord, Worker } from "../common/records.ts";
 import { AppDB } from "../core/store/db.ts";
+import { isHalf, isWholeDay } from "../core/workers/day-spans.ts";
 import { jobsOfDay } from "../core/workers/mirror.ts";
-import { isHalf, isWholeDay } from "../core/workers/same-hours.ts";
 import { dot } from "../ui/dotted.ts";
 import { cancelButton, choiceButton, formSheet } from "../ui/drawn-sheet.ts";
 import { written } from "../ui/written.ts";
@@ -43,7 +43,7 @@ const sheet = formSheet("sameHours", () => {
           ${days.map((day) => html`<br>${hoursText(day)}${placeOf(day)}`)}</p>`,
       )}
       <div class="stack">
-        ${choice("جای قبلی را بگیرد", "همان حضور است و یک بار حساب میشود", true)}
+        ${choice("همان حضور است", "یک بار حساب میشود", true)}
         ${choice("به قبلی اضافه شود", "حضور دیگری است و حقوق آن جدا حساب میشود", false)}</div>`,
     actions: cancelButton(),
   };

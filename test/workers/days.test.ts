@@ -3,7 +3,7 @@ import { test } from "node:test";
 import { addDays, todayLocal } from "../../public/common/jalali.ts";
 import type { AttendanceRecord, Job, WorkDay, Worker } from "../../public/common/records.ts";
 import { changeJob } from "../../public/core/jobs/change.ts";
-import { logDay, removeDay } from "../../public/core/jobs/day-log.ts";
+import { logDay, removeDay, workersLosing } from "../../public/core/jobs/day-log.ts";
 import { setFixedPay } from "../../public/core/jobs/workers-pay.ts";
 import { accountOf } from "../../public/core/workers/account.ts";
 import {
@@ -19,7 +19,9 @@ import {
 } from "../../public/core/workers/days.ts";
 import { withFirstPay, withPay } from "../../public/core/workers/pay-history.ts";
 import { sameHoursOf, withHoursOnce } from "../../public/core/workers/same-hours.ts";
+import { corrected } from "../../public/core/workers/shared-day.ts";
 import { changeWorker } from "../../public/core/workers/store.ts";
+import { generator, playSeeds } from "../random.ts";
 import { alerts, phone, seed, stored } from "../store.ts";
 
 const job = (id: string, fields: Partial<Job> = {}): Job => ({ id, title: id, status: "todo", ...fields });
@@ -253,7 +255,178 @@ test("a day that is put onto another job too is paid once; an evening is added t
   );
   assert.deepEqual([accountOf(hourly).wage, spans("j2").length], [1400, 2]);
   changeJob("j2", (changed) => removeDay(changed, workDays("j2")[0]!));
-  assert.deepEqual([accountOf(hourly).wage, spans("j1"), spans("j2")], [1000, ["18:00"], []]);
+  assert.deepEqual([accountOf(hourly).wage, spans("j1"), spans("j2")], [900, ["17:00"], []]);
+});
+
+/** The hours of "whole", "half" or "08-17". */
+const hoursAs = (text: string): DayHours =>
+  text === "whole" || text === "half"
+    ? plainDay(text === "half" ? "half" : "full", 8)
+    : clock(...(text.split("-").map((hour) => `${hour}:00`) as [string, string]));
+
+/** Logs hours on a job, or with "off" removes its day; hours that are there already are the same presence. */
+function step(jobId: string, hours: string): void {
+  const held = workDays(jobId).filter(({ date }) => date === "2025-06-10");
+  changeJob(jobId, (changed) => {
+    if (hours === "off") for (const one of held) removeDay(changed, one);
+    else {
+      const assignments = [{ workerId: "a", ...hoursAs(hours) }];
+      logDay(changed, { date: "2025-06-10", assignments, note: "", replaces: true });
+    }
+  });
+}
+
+/** Steps as "V 08-17, K half, V off"; without a job the worker's profile records the day. */
+function play(steps: string): void {
+  for (const one of steps.split(", ").filter(Boolean)) {
+    const [jobId, hours] = one.split(" ") as [string, string];
+    if (jobId) step(jobId, hours);
+    else storeDay("a", day("a_1", [], hoursAs(hours)));
+  }
+}
+
+const HOURLY: Worker = { id: "a", name: "", payType: "hourly", wage: 100 };
+const DAILY: Worker = { ...HOURLY, payType: "daily", wage: 1000 };
+
+test("each job keeps the hours that it logged of a day; those of several jobs count once", () => {
+  const cases: [steps: string, owed: number][] = [
+    ["V whole, K half, V off", 500],
+    ["K half, V whole, V off", 500],
+    ["V 08-17, K 15-17, V off", 200],
+    ["K 15-17, V 08-17, V off", 200],
+    ["V whole, K half, V half", 1000],
+    ["K half, V whole, V half", 1000],
+    ["V 08-17, K 15-17, V 08-15", 900],
+    ["K 15-17, V 08-17, V 08-15", 900],
+    ["V 08-17, K 08-19, K off", 900],
+    ["V 08-17, K 13-17, L 15-17, V off", 400],
+    ["K 08-14, V 12-17", 900],
+    ["V 08-17, K 15-17, K off", 900],
+    ["V 08-17, K 15-17, K 10-12", 900],
+    ["V 08-17, K 15-17, K 10-12, V off", 200],
+    ["V 08-17, K 08-17, V off", 900],
+    ["V 08-17, K 10-12, V 08-15", 700],
+    ["V 08-17, V 08-15", 700],
+    ["V whole, K half, K off", 1000],
+    ["V whole, K whole, V off", 1000],
+    [" whole, K half, K off", 1000],
+    ["V half, K half, V off", 500],
+    ["V 08-17, K 18-22, V off", 400],
+    ["V half, K half, L half, K off", 1000],
+    ["V half, K half, L half, V off", 1000],
+    ["V 08-10, K 14-16, L 09-15, L off", 400],
+    ["V 08-12, K 12-17, L 10-14, V off", 700],
+  ];
+  for (const [steps, owed] of cases) {
+    const worker = /\d-/.test(steps) ? HOURLY : DAILY;
+    start({ workers: [worker], jobs: ["V", "K", "L"].map((id) => job(id)) });
+    play(steps);
+    assert.equal(accountOf(worker).wage, owed, steps);
+  }
+});
+
+test("each job keeps its hours of a shared day whatever else is done to that", () => {
+  const shared = "V 08-17, K 15-17";
+  const correct = (change: Partial<AttendanceRecord>) => {
+    const [held] = stored<AttendanceRecord[]>("workerAttendance_a");
+    storeDay("a", corrected(held!, { ...held!, ...change }), held);
+  };
+  const agree = (id: string, amount: number) => changeJob(id, (one) => setFixedPay(one, "a", amount));
+  const older = { partJobIds: ["K"], fromJobWorklog: true };
+  const storeOlder = () => storeDay("a", day("a_1", ["V", "K"], { ...hoursAs("08-17"), ...older }));
+  const cases: [what: string, first: string, change: () => void, owed: number, then: string, left: number][] =
+    [
+      ["overtime money typed for it", shared, () => correct({ otAmount: 50 }), 950, "V off", 250],
+      ["longer on the profile", shared, () => correct(hoursAs("08-18")), 1000, "V off", 200],
+      ["shorter on the profile", shared, () => correct(hoursAs("08-15")), 700, "K off", 700],
+      ["an amount for the longer job", shared, () => agree("V", 5000), 5200, "V off", 200],
+      ["an amount for the shorter job", shared, () => agree("K", 5000), 5900, "K off", 900],
+      ["an older record", "", storeOlder, 900, "V 08-15", 700],
+      ["an older record", "", storeOlder, 900, "V off", 900],
+    ];
+  for (const [what, first, change, owed, then, left] of cases) {
+    start({ workers: [HOURLY], jobs: ["V", "K"].map((id) => job(id)) });
+    play(first);
+    change();
+    assert.equal(accountOf(HOURLY).wage, owed, what);
+    play(then);
+    assert.equal(accountOf(HOURLY).wage, left, `${what}, ${then}`);
+  }
+});
+
+test("who is owed less without a job's day is named before it is removed", () => {
+  const cases: [steps: string, job: string, named: boolean][] = [
+    ["V whole", "V", true],
+    ["V whole, K half", "V", true],
+    ["V whole, K half", "K", false],
+    ["V whole, K whole", "V", false],
+  ];
+  const isNamed = (id: string) => {
+    const held = stored<Job[]>("jobs").find((one) => one.id === id)!;
+    return workersLosing(held, held.workDays!.find(({ date }) => date === "2025-06-10")!).length > 0;
+  };
+  for (const [steps, id, named] of cases) {
+    start({ workers: [DAILY], jobs: ["V", "K"].map((one) => job(one)) });
+    play(steps);
+    assert.equal(isNamed(id), named, `${steps}: ${id}`);
+  }
+  // an amount for the whole job rests on its only day, which the profile recorded
+  start({ workers: [DAILY], jobs: [job("V")] });
+  storeDay("a", day("a_1", ["V"], { amount: 5000, fixedForJob: true }), null, 5000);
+  assert.ok(isNamed("V"));
+  storeDay("a", day("a_2", ["V"], { date: "2025-06-09", amount: 5000, fixedForJob: true }));
+  assert.ok(!isNamed("V"));
+});
+
+test("whatever the jobs of a day log, correct and take back, it is worth what they have now", async () => {
+  await playSeeds("SHARED", 200, (number, log) => {
+    const random = generator(number);
+    const below = (n: number) => Math.floor(random() * n);
+    const jobs = ["V", "K", "L", "M"].slice(0, 2 + below(3));
+    const isMeasured = !!below(2);
+    const worker = isMeasured ? HOURLY : DAILY;
+    start({ workers: [worker], jobs: jobs.map((id) => job(id)) });
+    const logged = new Map<string, string>();
+    const some = (held = ""): string => {
+      if (!isMeasured) return below(2) ? "whole" : "half";
+      const from = 8 + below(9);
+      const to = from + 1 + below(17 - from + 1);
+      const [start = from, end = to] = held.split("-").filter(Boolean).map(Number);
+      // hours apart from its own are no correction
+      const hours = [from, to].map((hour) => String(hour).padStart(2, "0")).join("-");
+      return from < end && start < to ? hours : some(held);
+    };
+    const worth = (all: readonly string[]): number => {
+      if (!isMeasured) return 500 * (all.includes("whole") ? 2 : Math.min(2, all.length));
+      const isWorked = (hour: number) =>
+        all.some((one) => Number(one.slice(0, 2)) <= hour && hour < Number(one.slice(3)));
+      return 100 * Array.from({ length: 24 }, (_, hour) => hour).filter(isWorked).length;
+    };
+    for (let i = 0; i < 12; i++) {
+      const id = jobs[below(jobs.length)]!;
+      const hours = logged.has(id) && !below(2) ? "off" : some(logged.get(id));
+      log.push(`${id} ${hours}`);
+      step(id, hours);
+      if (hours === "off") logged.delete(id);
+      else logged.set(id, hours);
+      assert.equal(accountOf(worker).wage, worth([...logged.values()]));
+      assert.deepEqual(
+        jobs.filter((one) => workDays(one).some(({ workerIds }) => workerIds?.length)),
+        jobs.filter((one) => logged.has(one)),
+      );
+    }
+    // an amount for a whole job pays none of the hours, until it is taken back
+    const agreed = new Set<string>();
+    for (let i = 0; i < 6; i++) {
+      const id = jobs[below(jobs.length)]!;
+      if (!agreed.delete(id)) agreed.add(id);
+      log.push(`${id} ${agreed.has(id) ? "agreed" : "not agreed"}`);
+      changeJob(id, (one) => setFixedPay(one, "a", agreed.has(id) ? 5000 : 0));
+      const others = [...logged].filter(([one]) => !agreed.has(one));
+      const owed = worth(others.map(([, hours]) => hours)) + 5000 * (logged.size - others.length);
+      assert.equal(accountOf(worker).wage, owed);
+    }
+  });
 });
 
 test("hours within a longer day of another job, or of none, leave that day whole", () => {

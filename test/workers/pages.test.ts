@@ -123,7 +123,7 @@ test("a day is recorded with its job, changed and removed; the same day is not p
 
   await form.getByLabel("مرتبط با کار").selectOption("j1");
   await form.locator("#addAttendance").click();
-  await page.locator("#sameHours").getByText("جای قبلی را بگیرد").click();
+  await page.locator("#sameHours").getByText("همان حضور است").click();
   await balance.getByText("۱٬۰۰۰٬۰۰۰").waitFor();
   const days = await stored<AttendanceRecord[]>("workerAttendance_w1");
   assert.deepEqual(
@@ -184,7 +184,7 @@ test("hours that a job's log holds are asked about on the profile; an evening is
   await asked.getByText("انصراف").click();
   await balance.getByText("۹۰۰٬۰۰۰").waitFor();
   await page.locator("#addAttendance").click();
-  await asked.getByText("جای قبلی را بگیرد").click();
+  await asked.getByText("همان حضور است").click();
   await balance.getByText("۹۰۰٬۰۰۰").waitFor();
 
   await page.getByText("ساعت شروع و پایان").click();
@@ -209,7 +209,7 @@ test("half a day on another job, entered or edited on the profile, leaves the wh
       workerAttendance_w1: [whole, { ...half, jobMode: "single", jobId: "j2", jobIds: ["j2"] }],
     },
   });
-  const same = () => page.locator("#sameHours").getByText("جای قبلی را بگیرد").click();
+  const same = () => page.locator("#sameHours").getByText("همان حضور است").click();
   const form = page.locator("#attendanceForm");
   await form.getByText("نصف روز (½)").click();
   await form.getByLabel("مرتبط با کار").selectOption("j1");
@@ -241,7 +241,7 @@ test("a worked day keeps its pay when its job is gone, or when it is entered aga
   });
   await page.getByLabel("مبلغ این حضور").fill("۹۰۰۰");
   await page.locator("#addAttendance").click();
-  await page.locator("#sameHours").getByText("جای قبلی را بگیرد").click();
+  await page.locator("#sameHours").getByText("همان حضور است").click();
   await page.locator(".balance").getByText("۱۲٬۰۰۰").waitFor();
 
   await page.locator(".day-card").last().getByText("ویرایش").click();

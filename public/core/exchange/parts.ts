@@ -2,6 +2,7 @@ import { isObject, type Json } from "../../common/json.ts";
 import type { Invoice, Job, Payment, Worker } from "../../common/records.ts";
 import type { InvoiceSettings } from "../invoices/settings.ts";
 import { withAmount, withPrice } from "../ledger/job-price.ts";
+import { withDaysApart, withDaysShared } from "./worker-records.ts";
 
 /**
  * A record taken apart into what two phones can change without touching each other's change. A place names a part by
@@ -126,11 +127,20 @@ const MAPS: readonly string[] = ["jobs/workerFixedPay", "workers/records"];
 
 export const isMap = (place: string): boolean => MAPS.includes(place);
 
-/** A job is joined by its own price: what invoices add to its amount is joined with them. */
-export const apart = (key: string, row: unknown): unknown =>
-  key === "jobs" && isRecord(row) ? withPrice(row as unknown as Job) : row;
-export const whole = (key: string, row: unknown): unknown =>
-  key === "jobs" && isRecord(row) ? withAmount(row) : row;
+/**
+ * A job is joined by its own price: what invoices add to its amount is joined with them. A worker's day that several jobs
+ * share is joined by what each of them has of it.
+ */
+export function apart(key: string, row: unknown): unknown {
+  if (!isRecord(row)) return row;
+  if (key === "workers") return withDaysApart(row);
+  return key === "jobs" ? withPrice(row as unknown as Job) : row;
+}
+export function whole(key: string, row: unknown): unknown {
+  if (!isRecord(row)) return row;
+  if (key === "workers") return withDaysShared(row);
+  return key === "jobs" ? withAmount(row) : row;
+}
 
 /** A document without what the accounts have made of it; null where money has come in on it. */
 export function withoutFlags(key: string, row: unknown): unknown {

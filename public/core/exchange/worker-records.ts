@@ -4,7 +4,8 @@ import type { AttendanceRecord } from "../../common/records.ts";
 import { AppDB, type PutOptions } from "../store/db.ts";
 import { soundRecords } from "../store/sound-records.ts";
 import { ALL_WORKER_KEYS, WORKER_KEYS } from "../trash/entries.ts";
-import { sameHoursOf, withHoursOnce } from "../workers/same-hours.ts";
+import { sameHoursOf, sharedAgain, withHoursOnce } from "../workers/same-hours.ts";
+import { apart } from "../workers/shared-day.ts";
 import type { Rows } from "./rows.ts";
 
 /**
@@ -35,6 +36,18 @@ export function withListsOf(workers: Rows, lists: Rows): void {
 /** A worker's record and his lists, as the other side keeps them: apart. */
 export function apartFrom({ records, ...worker }: Json): { worker: Json; lists: Json } {
   return { worker, lists: { id: worker.id, ...(records as Json) } };
+}
+
+/** A worker with each day that several jobs share as what each of them has of it, and with one day of those again. */
+export const withDaysApart = (worker: Json): Json =>
+  withDays(worker, (days) => days.flatMap((day) => (day.parts ? apart(day) : day)));
+export const withDaysShared = (worker: Json): Json => withDays(worker, sharedAgain);
+
+function withDays(worker: Json, change: (days: AttendanceRecord[]) => AttendanceRecord[]): Json {
+  const days = daysOf(worker).filter(isObject);
+  if (!days.some(({ parts, sharedWith }) => parts || sharedWith)) return worker;
+  const attendance = change(soundRecords(WORKER_KEYS.attendance, days) as AttendanceRecord[]);
+  return { ...worker, records: { ...(worker.records as Json), attendance } };
 }
 
 /**

@@ -1,26 +1,28 @@
 import { newId } from "../../common/ids.ts";
-import type { AttendanceRecord, Job, WorkDay, WorkDayAssignment, Worker } from "../../common/records.ts";
-import { AppDB } from "../store/db.ts";
+import type {
+  AttendanceRecord,
+  DayPart,
+  Job,
+  WorkDay,
+  WorkDayAssignment,
+  Worker,
+} from "../../common/records.ts";
 import {
+  changedDays,
   DAY_END,
   DAY_START,
   loadWorkerAttendance,
   saveWorkerAttendance,
   tenths,
 } from "../workers/attendance.ts";
-import { jobsOfDay, mirrorOntoJobs, presenceOf, withAssignments } from "../workers/mirror.ts";
+import { isHalf, isNear, isWholeDay, type WorkedHours } from "../workers/day-spans.ts";
+import { jobsOfDay, presenceOf, showOnJobs, withAssignments } from "../workers/mirror.ts";
 import { payOn } from "../workers/pay-history.ts";
-import {
-  asPartOf,
-  isHalf,
-  isWholeDay,
-  liesWithin,
-  linkOfAll,
-  newlyMet,
-  sameHoursOf,
-  type WorkedHours,
-} from "../workers/same-hours.ts";
+import { changeParts, keptBeside, newlyMet, regrouped, sameHoursOf } from "../workers/same-hours.ts";
+import { apart, linkOfAll, offJobs, oneDay, overtimeMoney, takenUp } from "../workers/shared-day.ts";
 import { loadWorkersList } from "../workers/store.ts";
+import { payTerms } from "../workers/terms.ts";
+import { wageFromAtt } from "../workers/wage.ts";
 import { normalizeDayAssignments } from "./workdays.ts";
 import { daysWithFixedPay, fixedPayOn, isFixedByDay, ownAmountOf } from "./workers-pay.ts";
 
@@ -75,9 +77,9 @@ export function logDay(job: Job, entry: DayEntry): void {
 export const daysOnJob = (workerId: string, job: Job, date: string): AttendanceRecord[] =>
   loadWorkerAttendance(workerId).filter((record) => isOfDay(record, job, date));
 
-/** The log made the record and nothing else has been tied to it: it goes with the logged day. */
-const isLogs = (record: AttendanceRecord): boolean =>
-  !!record.fromJobWorklog && jobsOfDay(record).length === 1 && !record.partJobIds?.length;
+/** The job's log made it and nothing else has been tied to it: it goes with the logged day. */
+const isLogsOf = (part: DayPart, { id }: Job): boolean =>
+  !!part.fromJobWorklog && jobsOfDay(part).length === 1 && jobsOfDay(part)[0] === id;
 
 /** What a logged day meets of the worker's hours on the date. */
 export interface MetDays {
@@ -99,18 +101,22 @@ export function daysMetBy(job: Job, worker: Worker, date: string, assignment: Wo
   const isOwn = (record: AttendanceRecord) => {
     if (record.date !== date) return false;
     if (!jobsOfDay(record).length) return isWholeDay(record) && isWholeDay(day);
-    if (!jobsOfDay(record).includes(job.id)) return false;
-    return record.partJobIds?.includes(job.id) ? liesWithin([record], day) : !(isHalf(record) && isHalf(day));
+    return jobsOfDay(record).includes(job.id) && !(isHalf(record) && isHalf(day));
   };
   const own = same.filter(isOwn);
   return { day, own, others: newlyMet(records, same, own) };
 }
 
-/** The workers who lose their day, and its wage, with a logged one: only the log holds it. */
-export const workersLosing = (job: Job, { date }: WorkDay): Worker[] =>
-  loadWorkersList().filter(({ id }) =>
-    loadWorkerAttendance(id).some((record) => isOfDay(record, job, date) && isLogs(record)),
-  );
+/** The workers who are owed less once a logged day is removed. */
+export function workersLosing(job: Job, { date }: WorkDay): Worker[] {
+  const termsOf = payTerms();
+  return loadWorkersList().filter((worker) => {
+    const days = loadWorkerAttendance(worker.id);
+    // who has no wage yet loses a day that it would pay
+    const terms = termsOf({ ...worker, wage: worker.wage || 1000 });
+    return wageFromAtt(withoutJob(days, job, date), terms) < wageFromAtt(days, terms);
+  });
+}
 
 const isOfDay = (record: AttendanceRecord, job: Job, date: string): boolean =>
   record.date === date && jobsOfDay(record).includes(job.id);
@@ -119,10 +125,20 @@ export function removeDay(job: Job, { id, date }: WorkDay): void {
   const days = ensureWorkDays(job);
   const day = days.find((one) => one.id === id && one.date === date);
   if (!day) return;
-  syncWorkDayToWorkers(job, { id, date, note: "", assignments: [] });
-  for (const { workerId } of normalizeDayAssignments(day)) leaveJob(workerId, job, date);
+  for (const worker of loadWorkersList()) {
+    const records = loadWorkerAttendance(worker.id);
+    storeDays(job, worker.id, records, withoutJob(records, job, date), date);
+  }
   job.workDays = days.filter((one) => one !== day);
 }
+
+/** What the worker's profile recorded stays there when the job's day goes, without this job. */
+const withoutJob = (days: readonly AttendanceRecord[], job: Job, date: string): AttendanceRecord[] =>
+  changeParts(
+    days,
+    (day) => isOfDay(day, job, date),
+    (part) => (isLogsOf(part, job) ? [] : offJobs(part, [job.id])),
+  );
 
 export const ensureWorkDays = (job: Job): WorkDay[] => job.workDays ?? [];
 
@@ -138,76 +154,53 @@ function syncWorkDayToWorkers(
     const assignment = assignments.find((one) => one.workerId === worker.id);
     const records = loadWorkerAttendance(worker.id);
     if (!assignment) {
-      const isLogged = (record: AttendanceRecord) => isOfDay(record, job, day.date) && isLogs(record);
-      if (!records.some(isLogged)) return [];
-      const left = kept.includes(worker.id)
-        ? records.map((record) => (isLogged(record) ? { ...record, note: day.note || "" } : record))
-        : records.filter((record) => !isLogged(record));
-      saveWorkerAttendance(worker.id, left);
+      const isLogged = (record: AttendanceRecord) => isOfDay(record, job, day.date);
+      const left = changeParts(records, isLogged, (part) => {
+        if (!isLogsOf(part, job)) return part;
+        return kept.includes(worker.id) ? { ...part, note: day.note || "" } : [];
+      });
+      storeDays(job, worker.id, records, left, day.date);
       return [];
     }
     const met = daysMetBy(job, worker, day.date, assignment);
     const same = replaces ? [...met.own, ...met.others] : met.own;
-    const asked = payOf(job, worker, day.date, assignment, same[0]);
+    const { former, shared } = takenUp(same, met.day);
+    const [old] = former;
+    const asked = payOf(job, worker, day.date, assignment, old);
     const byDay = asked.fixedByDay || isFixedByDay(records, job.id);
     if (asked.fixedForJob) asked.fixedByDay = byDay;
     // a day of several jobs is paid by the first of them
-    const pay = same[0] && !isPaidBy(job, same[0]) ? payAsHeld(same[0]) : asked;
-    const part = asPartOf(same, attendanceRecord(job, day, assignment, pay, []));
-    const record = part?.day ?? attendanceRecord(job, day, assignment, pay, same);
-    const held = part?.replaced ?? same;
-    const [old] = held;
-    let others = records.filter((one) => !held.includes(one));
-    if (asked.fixedForJob) others = daysWithFixedPay(others, job.id, asked.amount ?? 0, worker.id, byDay);
-    if (!old && others.some(({ id }) => id === record.id)) record.id = newId("a_wl");
-    others.splice(old ? records.indexOf(old) : 0, 0, record);
-    saveWorkerAttendance(worker.id, others);
-    showOnOtherJobs(job, worker.id, others, held);
-    // a night that it stands for was on the job's day before
-    const nights = [...held, record].filter(({ date }) => date !== day.date);
-    job.workDays = mirrorOntoJobs([job], worker.id, others, nights)[0]!.workDays;
-    if (!part) return [{ ...assignment, attendanceId: record.id }];
+    const pay = old && !isPaidBy(job, old) ? payAsHeld(old) : asked;
+    // a row that was not set anew shows the hours of all jobs
+    const presence = assignment.attendanceId && old ? presenceOf(worker.id, old) : assignment;
+    const part = attendanceRecord(job, day, presence, pay, former);
+    const isPart = ({ id }: DayPart) => id === part.id;
+    if (!old && records.flatMap(apart).some(isPart)) part.id = newId("a_wl");
+    let days = records.filter((one) => !same.includes(one));
+    if (asked.fixedForJob) days = daysWithFixedPay(days, job.id, asked.amount ?? 0, worker.id, byDay);
+    const logged = oneDay([part, ...shared]);
+    days.splice(same[0] ? records.indexOf(same[0]) : 0, 0, logged);
+    days = regrouped(records, keptBeside(days, logged));
+    storeDays(job, worker.id, records, days, day.date);
+    const record = days.find((one) => apart(one).some(isPart))!;
+    if (!record.parts) return [{ ...assignment, attendanceId: record.id }];
     return record.date === day.date ? [presenceOf(worker.id, record)] : [];
   });
 }
 
-/** The job itself is about to be stored; others that the day belongs to as well are here. */
-function showOnOtherJobs(
-  { id }: Job,
+/** Stores a worker's days, and shows on the jobs what has changed about the date that is being logged. */
+function storeDays(
+  job: Job,
   workerId: string,
-  days: readonly AttendanceRecord[],
-  changed: readonly AttendanceRecord[],
+  before: readonly AttendanceRecord[],
+  days: AttendanceRecord[],
+  date: string,
 ): void {
-  const jobs = AppDB.list("jobs");
-  const isOther = (job: Job) => job.id !== id && changed.some((day) => jobsOfDay(day).includes(job.id));
-  if (!jobs.some(isOther)) return;
-  const shown = jobs.map((job) => (isOther(job) ? mirrorOntoJobs([job], workerId, days, changed)[0]! : job));
-  AppDB.put("jobs", shown);
-}
-
-/** What the worker's profile recorded stays there when the job's day goes, without this job. */
-function leaveJob(workerId: string, job: Job, date: string): void {
-  const records = loadWorkerAttendance(workerId);
-  if (!records.some((record) => isOfDay(record, job, date))) return;
-  const left = (record: AttendanceRecord): AttendanceRecord => {
-    const jobIds = jobsOfDay(record).filter((one) => one !== job.id);
-    // without the job that had all of it the day is the others' own
-    const parts = record.partJobIds?.filter((one) => one !== job.id);
-    const isOthers = !record.partJobIds?.includes(job.id) && parts?.length === jobIds.length;
-    const partJobIds = parts?.length && !isOthers ? parts : undefined;
-    const unpaid = record.fixedForJob &&
-      isPaidBy(job, record) && { fixedForJob: false, fixedByDay: false, amount: ownAmountOf(record) ?? 0 };
-    if (jobIds.length) {
-      const titles = AppDB.list("jobs").flatMap(({ id, title }) => (jobIds.includes(id) && title) || []);
-      const jobTitle = titles.join("، ") || record.jobTitle;
-      return { ...record, jobIds, partJobIds, jobId: jobIds[0], jobTitle, ...unpaid };
-    }
-    return { ...record, jobMode: "none", jobIds, partJobIds, jobId: "", jobTitle: "", ...unpaid };
-  };
-  saveWorkerAttendance(
-    workerId,
-    records.map((record) => (isOfDay(record, job, date) ? left(record) : record)),
-  );
+  const changed = changedDays(before, days);
+  if (!changed.length) return;
+  saveWorkerAttendance(workerId, days);
+  const near = changed.filter((day) => isNear(day, { date }));
+  showOnJobs(job, workerId, days, near, date);
 }
 
 function attendanceRecord(
@@ -215,19 +208,19 @@ function attendanceRecord(
   day: Pick<WorkDay, "id" | "date" | "note">,
   { workerId, from, to, hours, dayType, mode }: WorkDayAssignment,
   pay: Pay,
-  held: readonly AttendanceRecord[],
-): AttendanceRecord {
-  const [old] = held;
+  former: readonly DayPart[],
+): DayPart {
   // an old record keeps what was added on the worker's profile, overtime money above all; its time ranges are over
+  const [old] = former;
   const { ranges, fixedForJob, fixedByDay, ...kept } = old ?? { id: `a_wl_${day.id}_${workerId}` };
-  const presence = { date: day.date, from, to, hours, dayType, mode, ...pay };
+  const otAmount = overtimeMoney(former);
+  const presence = { date: day.date, from, to, hours, dayType, mode, ...pay, otAmount };
   const named = { jobId: job.id, jobIds: [job.id], jobTitle: job.title || "" };
-  const isAlone = held.every((one) => isPaidBy(job, one) && jobsOfDay(one).length < 2);
-  if (old && !(isAlone && isLogs(old))) {
+  if (old && !former.every((part) => isLogsOf(part, job))) {
     return {
       ...old,
       ...presence,
-      ...linkOfAll([...held, { id: "", date: "", jobMode: "single", ...named }]),
+      ...linkOfAll([...former, { id: "", date: "", jobMode: "single", ...named }]),
       ranges: null,
       fixedForJob: !!pay.fixedForJob,
       fixedByDay: pay.fixedByDay,
@@ -244,9 +237,9 @@ function attendanceRecord(
   };
 }
 
-const isPaidBy = (job: Job, { jobId }: AttendanceRecord): boolean => !jobId || jobId === job.id;
+const isPaidBy = (job: Job, { jobId }: DayPart): boolean => !jobId || jobId === job.id;
 
-const payAsHeld = ({ amount, fixedForJob, fixedByDay, ownAmount }: AttendanceRecord): Pay => ({
+const payAsHeld = ({ amount, fixedForJob, fixedByDay, ownAmount }: DayPart): Pay => ({
   amount,
   fixedForJob,
   fixedByDay,

@@ -1,8 +1,15 @@
 import { own } from "../../common/own.ts";
-import type { AttendanceRecord, Job, WorkDayAssignment, Worker } from "../../common/records.ts";
+import type { AttendanceRecord, DayPart, Job, WorkDayAssignment, Worker } from "../../common/records.ts";
 import { AppDB } from "../store/db.ts";
-import { hoursBetween, loadWorkerAttendance, saveWorkerAttendance } from "../workers/attendance.ts";
+import {
+  changedDays,
+  hoursBetween,
+  loadWorkerAttendance,
+  saveWorkerAttendance,
+} from "../workers/attendance.ts";
+import { jobsOfDay, showOnJobs } from "../workers/mirror.ts";
 import { isBeforeJobPay, payOn } from "../workers/pay-history.ts";
+import { changeParts, sharedAgain } from "../workers/same-hours.ts";
 import { loadWorkersList } from "../workers/store.ts";
 import { normalizeDayAssignments } from "./workdays.ts";
 
@@ -91,7 +98,10 @@ export function setFixedPay(job: Job, workerId: string, amount: number): void {
   job.workerFixedPay = withFixedPay(job, workerId, amount);
   const records = loadWorkerAttendance(workerId);
   const paid = daysWithFixedPay(records, job.id, amount, workerId, false);
-  if (paid.some((record, i) => record !== records[i])) saveWorkerAttendance(workerId, paid);
+  if (paid.every((record, i) => record === records[i])) return;
+  saveWorkerAttendance(workerId, paid);
+  const shared = changedDays(records, paid).filter(({ parts }) => parts);
+  showOnJobs(job, workerId, paid, shared);
 }
 
 export function withFixedPay(job: Job, workerId: string, amount: number): Record<string, number> {
@@ -112,7 +122,7 @@ export function daysWithFixedPay(
   byDay: boolean,
 ): AttendanceRecord[] {
   const worker = loadWorkersList().find(({ id }) => id === workerId);
-  return records.map((record) => {
+  const withPay = (record: DayPart): DayPart => {
     if (record.jobId !== jobId) return record;
     const { amount: former, fixedForJob, ownAmount: _, fixedByDay, ...rest } = record;
     const own = ownAmountOf(record);
@@ -126,7 +136,9 @@ export function daysWithFixedPay(
       ...((byDay || fixedByDay) && { fixedByDay: byDay }),
       ...(own && { ownAmount: own }),
     };
-  });
+  };
+  const paid = changeParts(records, (record) => jobsOfDay(record).includes(jobId), withPay);
+  return amount > 0 ? paid : sharedAgain(paid);
 }
 
 /** Older records leave it to the job to say that a day belongs to its amount. */

@@ -10,6 +10,15 @@ export const loadWorkerAttendance = (workerId: string): AttendanceRecord[] =>
 export const saveWorkerAttendance = (workerId: string, records: AttendanceRecord[]): boolean =>
   AppDB.put(`${WORKER_KEYS.attendance}${workerId}`, records);
 
+/** What differs between a worker's days before and after a change, of both. */
+export function changedDays(
+  before: readonly AttendanceRecord[],
+  days: readonly AttendanceRecord[],
+): AttendanceRecord[] {
+  const [former, now] = [new Set(before), new Set(days)];
+  return [...before.filter((day) => !now.has(day)), ...days.filter((day) => !former.has(day))];
+}
+
 export const DAY_START = "08:00";
 export const DAY_END = "17:00";
 
@@ -30,3 +39,25 @@ export function minuteOfDay(time: string): number {
   const [hours, minutes] = time.split(":").map(Number);
   return (hours || 0) * 60 + (minutes || 0);
 }
+
+export interface TimeRange {
+  from: string;
+  to: string;
+}
+
+export type DayHours = Pick<AttendanceRecord, "from" | "to" | "hours" | "dayType" | "mode" | "ranges">;
+
+/** A day by the clock, of one or more ranges. */
+export function measuredDay(ranges: readonly TimeRange[]): DayHours {
+  return {
+    from: ranges[0]?.from,
+    to: ranges.at(-1)?.to,
+    hours: totalHours(ranges),
+    dayType: "hours",
+    mode: "time",
+    ranges: ranges.map(({ from, to }) => ({ from, to, hours: hoursBetween(from, to) })),
+  };
+}
+
+export const totalHours = (ranges: readonly TimeRange[]): number =>
+  tenths(ranges.reduce((sum, { from, to }) => sum + hoursBetween(from, to), 0));

@@ -3,21 +3,17 @@ import type { AttendanceRecord, Job, Pay, Presence, Worker } from "../../common/
 import { daysWithFixedPay, fixedPayOf, fixedPayOn, isFixedByDay, withFixedPay } from "../jobs/workers-pay.ts";
 import { AppDB } from "../store/db.ts";
 import { WORKER_KEYS } from "../trash/entries.ts";
-import { DAY_START, hoursBetween, loadWorkerAttendance, tenths } from "./attendance.ts";
+import { changedDays, DAY_START, type DayHours, loadWorkerAttendance, tenths } from "./attendance.ts";
 import { jobsOfDay, mirrorOntoJobs } from "./mirror.ts";
 import { isBeforeJobPay, payOn } from "./pay-history.ts";
+import { keptBeside, regrouped } from "./same-hours.ts";
 import { loadWorkersList } from "./store.ts";
 import { newestDaysFirst } from "./terms.ts";
 import { settingsOf } from "./work-settings.ts";
 
 /** Recording, changing and removing the worked days of a worker, with what follows on the jobs. */
 
-export interface TimeRange {
-  from: string;
-  to: string;
-}
-
-export type DayHours = Pick<AttendanceRecord, "from" | "to" | "hours" | "dayType" | "mode" | "ranges">;
+export { type DayHours, measuredDay, type TimeRange, totalHours } from "./attendance.ts";
 
 /** A day by its type alone, against the standard day. */
 export function plainDay(dayType: "full" | "half", standardDayHours: number): DayHours {
@@ -27,18 +23,6 @@ export function plainDay(dayType: "full" | "half", standardDayHours: number): Da
   return { from: DAY_START, to, hours, dayType, mode: "day", ranges: null };
 }
 
-/** A day by the clock, of one or more ranges. */
-export function measuredDay(ranges: readonly TimeRange[]): DayHours {
-  return {
-    from: ranges[0]?.from,
-    to: ranges.at(-1)?.to,
-    hours: totalHours(ranges),
-    dayType: "hours",
-    mode: "time",
-    ranges: ranges.map(({ from, to }) => ({ from, to, hours: hoursBetween(from, to) })),
-  };
-}
-
 /** What a worker on variable pay usually gets for such a day. */
 export function usualAmount(pay: Pay, { dayType, mode, hours }: Presence): number {
   if (pay.payType !== "custom") return 0;
@@ -46,9 +30,6 @@ export function usualAmount(pay: Pay, { dayType, mode, hours }: Presence): numbe
   const share = measured ? (hours || 0) / settingsOf(pay).standardDayHours : dayType === "half" ? 0.5 : 1;
   return Math.round((pay.wage ?? 0) * share);
 }
-
-export const totalHours = (ranges: readonly TimeRange[]): number =>
-  tenths(ranges.reduce((sum, { from, to }) => sum + hoursBetween(from, to), 0));
 
 // jobs of a day
 
@@ -124,7 +105,7 @@ export const storeDay = (
     const holdsNone = (job: Job) => jobIds.includes(job.id) && !fixedPayOf(job, workerId);
     const byDay = (fixedPay > 0 && jobs.some(holdsNone)) || isFixedByDay(days, jobIds[0]);
     const marked = { ...day, fixedByDay: (byDay && !!day.fixedForJob) || (day.fixedByDay && false) };
-    const stored = [marked, ...left];
+    const stored = regrouped(days, keptBeside([marked, ...left], marked));
     const records: Records = [stored, mirrorOntoJobs(jobs, workerId, stored, [...former, day])];
     const paid = fixedPay > 0 ? payByJobs(workerId, ...records, jobIds, fixedPay, byDay) : records;
     return replaced?.fixedByDay ? leaveJobs(workerId, ...paid, jobsOfDay(replaced)) : paid;
@@ -141,7 +122,10 @@ const leaveJobs = (workerId: string, days: AttendanceRecord[], jobs: Job[], form
 
 export const removeDayOf = (workerId: string, day: AttendanceRecord): boolean =>
   change(workerId, (days, jobs) => {
-    const left = days.filter((one) => one.id !== day.id);
+    const left = regrouped(
+      days,
+      days.filter((one) => one.id !== day.id),
+    );
     return [left, mirrorOntoJobs(jobs, workerId, left, [day])];
   });
 
@@ -168,7 +152,10 @@ const payByJobs = (
 function change(workerId: string, step: (...records: Records) => Records): boolean {
   const stored = AppDB.atomically(() => {
     const before = AppDB.list("jobs");
-    const [days, jobs] = step(loadWorkerAttendance(workerId), before);
+    const former = loadWorkerAttendance(workerId);
+    const [days, changed] = step(former, before);
+    const shared = changedDays(former, days).filter(({ parts }) => parts);
+    const jobs = mirrorOntoJobs(changed, workerId, days, shared);
     return (
       AppDB.put(`${WORKER_KEYS.attendance}${workerId}`, newestDaysFirst(days), { refused: "" }) &&
       (jobs.every((job, i) => job === before[i]) || AppDB.put("jobs", jobs, { refused: "" }))

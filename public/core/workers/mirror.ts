@@ -1,5 +1,6 @@
 import type { AttendanceRecord, Job, WorkDay, WorkDayAssignment } from "../../common/records.ts";
 import { normalizeDayAssignments } from "../jobs/workdays.ts";
+import { AppDB } from "../store/db.ts";
 import { DAY_END, DAY_START } from "./attendance.ts";
 
 /** A worker's day also stands on each of its jobs, as the worker's assignment on one of the job's days. */
@@ -27,6 +28,31 @@ export function mirrorOntoJobs(
     }
     return dates.size ? { ...job, workDays } : job;
   });
+}
+
+/**
+ * Shows a worker's days on their jobs while one of these is being changed: it is stored by whoever changes it, and so is the
+ * date that it logs; the others are stored here.
+ */
+export function showOnJobs(
+  job: Job,
+  workerId: string,
+  days: readonly AttendanceRecord[],
+  changed: readonly AttendanceRecord[],
+  logged?: string,
+): void {
+  if (!changed.length) return;
+  const jobs = AppDB.list("jobs");
+  const isOther = ({ id }: Job) => id !== job.id && changed.some((day) => jobsOfDay(day).includes(id));
+  if (jobs.some(isOther)) {
+    const shown = jobs.map((one) =>
+      isOther(one) ? mirrorOntoJobs([one], workerId, days, changed)[0]! : one,
+    );
+    AppDB.put("jobs", shown);
+  }
+  // a night that the logged day stands for was on the job's day before
+  const own = changed.filter(({ date }) => date !== logged);
+  job.workDays = mirrorOntoJobs([job], workerId, days, own)[0]!.workDays;
 }
 
 function withPresence(

@@ -1,36 +1,24 @@
-import { daysBetween } from "../../common/jalali.ts";
-import { compare } from "../../common/order.ts";
-import type { AttendanceRecord } from "../../common/records.ts";
-import { DAY_START, hoursPastMidnight, minuteOfDay } from "./attendance.ts";
-import { measuredDay } from "./days.ts";
+import type { AttendanceRecord, DayPart } from "../../common/records.ts";
+import { changedDays } from "./attendance.ts";
+import { hoursBeside, isHalf, isNear, isWholeDay, overlap, spansOf, type WorkedHours } from "./day-spans.ts";
 import { jobsOfDay } from "./mirror.ts";
-import { isByTheHour } from "./terms.ts";
+import { apart, inOrder, inPlaceOf, oneDay, sharedDayOf } from "./shared-day.ts";
 
 /**
  * Nobody is paid twice for the same hours without being asked, whichever screen or phone recorded them: all of them go
  * by this rule.
  */
 
-/** What a day's hours are told by, stored or about to be. */
-export type WorkedHours = Pick<
-  AttendanceRecord,
-  "id" | "date" | "dayType" | "mode" | "from" | "to" | "hours" | "ranges" | "jobId" | "jobIds" | "fixedForJob"
->;
-
 /** Of a worker's days those that hold hours of `next` already. */
 export function sameHoursOf<T extends WorkedHours>(days: readonly T[], next: WorkedHours): T[] {
-  // a night's work ends on the next date
-  const isNear = ({ date }: T) => Math.abs(daysBetween(date, next.date)) <= 1;
-  const others = days.filter((day) => isNear(day) && day.id !== next.id && !isPaidApart(day, next));
+  const others = days.filter((day) => isNear(day, next) && day.id !== next.id && !isPaidApart(day, next));
   const halves = others.filter((day) => isHalf(day) && day.date === next.date);
   // two halves may be one, unless each belongs to a job of its own; a third has no room, and is one of the two
   const same = halves.find((day) => !areOnOtherJobs(day, next)) ?? (halves.length > 1 ? halves[0] : null);
   const spans = spansOf(next, halves.length);
   return others.filter((day) => {
     if (isHalf(day) && isHalf(next)) return day === same;
-    return spansOf(day, halves.indexOf(day)).some(([from, to]) =>
-      spans.some((one) => from < one[1] && one[0] < to),
-    );
+    return spansOf(day, halves.indexOf(day)).some((span) => spans.some((one) => overlap(span, one)));
   });
 }
 
@@ -51,139 +39,131 @@ function areOnOtherJobs(a: WorkedHours, b: WorkedHours): boolean {
   return !!jobs.length && !!others.length && !jobs.some((id) => others.includes(id));
 }
 
-export const isHalf = ({ dayType }: WorkedHours): boolean => dayType === "half";
-
-export const isWholeDay = (day: WorkedHours): boolean => !isHalf(day) && !isByTheHour(day);
-
-const lengthOf = (day: WorkedHours): number => day.hours || (isHalf(day) ? 4 : 8);
-
-/** From and to, in minutes since one midnight for all. */
-type Span = readonly [from: number, to: number];
-
-/** A day by its type has no times of its own: it begins in the morning, and the second half of one after the first. */
-function spansOf(day: WorkedHours, halvesBefore: number): Span[] {
-  const start = minuteOn(day, DAY_START);
-  const length = 60 * lengthOf(day);
-  if (isHalf(day))
-    return halvesBefore > 0 ? [[start + length, start + 2 * length]] : [[start, start + length]];
-  if (isWholeDay(day) || (!(day.from && day.to) && !day.ranges?.length)) return [[start, start + length]];
-  return clockSpans(day);
-}
-
-const clockSpans = ({ date, ranges, from, to }: WorkedHours): Span[] =>
-  (ranges?.length ? ranges : [{ from, to }]).map((range) => {
-    const start = minuteOn({ date }, range.from || DAY_START);
-    return [start, start + 60 * (hoursPastMidnight(range.from, range.to) || 8)];
+/** A worker's days, some of them changed part by part: what others have of the same day stays as it is. */
+export function changeParts(
+  days: readonly AttendanceRecord[],
+  isConcerned: (day: AttendanceRecord) => boolean,
+  change: (part: DayPart) => DayPart | [],
+): AttendanceRecord[] {
+  const changed = days.flatMap((day) => {
+    const parts = isConcerned(day) ? apart(day) : [];
+    const next = parts.flatMap(change);
+    if (next.length === parts.length && next.every((part, i) => part === parts[i])) return day;
+    // overtime money stays as long as anything of the day does
+    return next.length ? { ...oneDay(next), otAmount: day.otAmount } : [];
   });
-
-const minuteOn = ({ date }: Pick<WorkedHours, "date">, time: string): number =>
-  24 * 60 * daysBetween("2000-01-01", date) + minuteOfDay(time);
-
-/** The jobs of all these days, those of the first before the others'. */
-export function linkOfAll(days: readonly AttendanceRecord[]): Link {
-  const named = days.filter((day) => jobsOfDay(day).length);
-  const jobIds = [...new Set(named.flatMap(jobsOfDay))];
-  const whole = named.find((day) => jobsOfDay(day).length === jobIds.length) ?? named[0] ?? days[0]!;
-  const { jobMode, jobTitle } = whole;
-  const isWhole = jobsOfDay(whole).length === jobIds.length;
-  const titles = [...new Set(named.flatMap((day) => day.jobTitle || []))];
-  return {
-    jobIds,
-    jobId: jobIds[0] ?? "",
-    ...(isWhole ? { jobMode, jobTitle } : { jobMode: "today", jobTitle: titles.join("، ") }),
-  };
+  return regrouped(days, changed);
 }
 
-type Link = Pick<AttendanceRecord, "jobMode" | "jobId" | "jobIds" | "jobTitle">;
-
-/** A day that stands for others too: it is on the jobs of all, and an amount that one of them bears is not lost. */
-export function inPlaceOf(day: AttendanceRecord, others: readonly AttendanceRecord[]): AttendanceRecord {
-  const all = [day, ...others];
-  const paying = all.find((one) => one.fixedForJob) ?? all.find((one) => one.amount) ?? day;
-  const { amount, fixedForJob, fixedByDay, ownAmount } = paying;
-  const own = ownAmount ?? all.find((one) => !one.fixedForJob && one.amount)?.amount;
-  return {
-    ...day,
-    ...linkOfAll([paying, ...all]),
-    ...{ amount, fixedForJob, fixedByDay },
-    ownAmount: fixedForJob ? own : undefined,
-  };
+/** A worker's days after a change: of one that several jobs share, what has no hours in common any more stands alone. */
+export function regrouped(
+  before: readonly AttendanceRecord[],
+  days: readonly AttendanceRecord[],
+): AttendanceRecord[] {
+  const changed = changedDays(before, days);
+  // a third half day is one of the two others only as long as these are there
+  const isConcerned = (day: AttendanceRecord) =>
+    changed.includes(day) || (day.parts?.every(isHalf) && changed.some(({ date }) => date === day.date));
+  return days.flatMap((day) => {
+    if (!day.parts || !isConcerned(day)) return day;
+    const groups = groupsOf(
+      apart(day),
+      days.filter((one) => one !== day && isNear(one, day)),
+    );
+    return groups.length > 1 ? groups : day;
+  });
 }
 
-/**
- * Hours on a job that lie within longer days of other jobs, or of none, leave those whole. Answers the first of them with
- * the job added, and the days in whose place that comes; null for any other hours.
- */
-export function asPartOf(same: readonly AttendanceRecord[], part: AttendanceRecord) {
-  const jobs = jobsOfDay(part);
-  const isOwn = (day: AttendanceRecord) =>
-    jobsOfDay(day).some((id) => jobs.includes(id) && !day.partJobIds?.includes(id));
-  const around = same.filter((day) => !isOwn(day));
-  const [whole] = around;
-  if (!whole || !jobs.length || !liesWithin(around, part)) return null;
-  // what the whole day is worth by itself stays
-  const amount = part.fixedForJob ? part.amount : 0;
-  const day: AttendanceRecord = {
-    ...inPlaceOf(whole, [{ ...part, amount, ownAmount: undefined }]),
-    otAmount: part.otAmount || whole.otAmount,
-    partJobIds: [...new Set([...(whole.partJobIds ?? []), ...jobs])],
-  };
-  return { day, replaced: [whole, ...same.filter(isOwn)] };
+/** The user keeps the day beside others with the same hours: whatever they were before, these are other hours. */
+export function keptBeside(days: readonly AttendanceRecord[], day: AttendanceRecord): AttendanceRecord[] {
+  const others = sameHoursOf(days, day).filter((one) => sharedDayOf(one) === sharedDayOf(day));
+  const isParted = (one: AttendanceRecord) => others.length > 0 && (one === day || others.includes(one));
+  return days.map((one) => (isParted(one) ? { ...one, sharedWith: undefined } : one));
 }
 
-/** A day by its type has no times of its own: what is shorter lies within it, as it does within what is longer. */
-export function liesWithin(days: readonly AttendanceRecord[], part: AttendanceRecord): boolean {
-  const isShorter = lengthOf(part) < days.reduce((sum, day) => sum + lengthOf(day), 0);
-  return isShorter && (![part, ...days].every(isByTheHour) || !withoutHoursOf(part, days));
+/** What another phone or an amount for a whole job has parted is one day again, as far as it has hours in common. */
+export const sharedAgain = (days: readonly AttendanceRecord[]): AttendanceRecord[] =>
+  [...new Set(days.flatMap(({ sharedWith }) => sharedWith ?? []))].reduce<AttendanceRecord[]>(
+    (all, shared) => {
+      const [first, ...others] = all.filter((day) => sharedDayOf(day) === shared);
+      if (!others.length) return all;
+      const one = oneDay([first!, ...others]);
+      const left = all.filter((day) => !others.includes(day));
+      const joined = regrouped(
+        all,
+        left.map((day) => (day === first ? one : day)),
+      );
+      return joined.length < all.length ? joined : all;
+    },
+    [...days],
+  );
+
+/** One day of all parts that have hours in common, be it by way of others. */
+function groupsOf(parts: readonly DayPart[], beside: readonly AttendanceRecord[]): AttendanceRecord[] {
+  let groups: AttendanceRecord[] = [];
+  // by the clock first: what is only a whole or half day lies about those
+  for (const part of inOrder(parts).reverse()) {
+    const met = groups.filter((group) => isSame(group, part, [...groups, ...beside]));
+    groups = [...groups.filter((group) => !met.includes(group)), oneDay([...met, part])];
+  }
+  return groups;
+}
+
+function isSame(group: AttendanceRecord, part: DayPart, all: readonly AttendanceRecord[]): boolean {
+  if (isHalf(group) && isHalf(part)) {
+    // two halves are a morning and an afternoon; a third is one of them
+    const halves = all.filter(
+      (day) => apart(day).some(isHalf) && day.date === part.date && !isPaidApart(day, part),
+    );
+    return halves.length > 1 && halves[0] === group;
+  }
+  // beside another half it may be either
+  const [day, next] = isHalf(part) ? [part, group] : [group, part];
+  const others = all.filter((one) => one !== group);
+  return [
+    [day, ...others],
+    [...others, day],
+  ].some((days) => sameHoursOf(days, next).includes(day));
 }
 
 /**
  * A worker's days on two phones that recorded them without knowing of each other's: what both have is there once. A
- * whole or half day that the other phone has too is one with it; of a day by the clock the hours that are left stay.
+ * whole or half day that the other phone has too is one with it, and so are those of two jobs; of another day by the clock
+ * the hours that are left stay.
  */
 export function withHoursOnce(
   here: readonly AttendanceRecord[],
   there: readonly AttendanceRecord[],
 ): AttendanceRecord[] {
-  const rank = (day: AttendanceRecord) => (isWholeDay(day) ? 0 : isHalf(day) ? 1 : 2);
-  const all = [...here, ...there].sort((a, b) => rank(a) - rank(b) || compare(a.id, b.id));
-  const left: { day: AttendanceRecord; isHere: boolean; isBoth?: boolean }[] = [];
-  for (const day of all) {
+  let left: { day: AttendanceRecord; isHere: boolean; isBoth?: boolean }[] = [];
+  const known = new Set(here.flatMap(apart).map(({ id }) => id));
+  for (const day of inOrder([...here, ...there])) {
     const isHere = here.includes(day);
-    const isMeasured = rank(day) === 2;
-    const others = left.filter((one) => one.isHere !== isHere && (isMeasured || !one.isBoth));
-    const same = sameHoursOf(
-      others.map((one) => one.day),
-      day,
+    const isMeasured = !isWholeDay(day) && !isHalf(day);
+    const isOthers = ({ id }: DayPart) => known.has(id) !== isHere;
+    const others = left
+      .filter((one) => (isMeasured ? apart(one.day).some(isOthers) : one.isHere !== isHere && !one.isBoth))
+      .map((one) => one.day);
+    const met = sameHoursOf(others, day).filter(
+      ({ parts }) => !parts || sameHoursOf(parts.filter(isOthers), day).length,
     );
-    const rest = !same.length ? day : isMeasured ? withoutHoursOf(day, same) : null;
-    const one = others.find((other) => other.day === same[0]);
-    if (rest || !one) left.push({ day: rest ?? day, isHere });
-    else {
-      one.day = { ...inPlaceOf(one.day, [day]), otAmount: one.day.otAmount || day.otAmount };
-      one.isBoth = true;
+    const isShared = met.length > 0 && met.every((one) => areOnOtherJobs(one, day));
+    const rest = !met.length ? day : isMeasured && !isShared ? withoutHoursOf(day, met) : null;
+    if (rest) {
+      left.push({ day: rest, isHere });
+      continue;
     }
+    const same = isMeasured && isShared ? met : met.slice(0, 1);
+    const one = isShared ? oneDay([...same, { ...day, otAmount: 0 }]) : inPlaceOf(same[0]!, [day]);
+    const both = { day: { ...one, otAmount: one.otAmount || day.otAmount }, isHere: !isHere, isBoth: true };
+    left = left.flatMap((other) => (other.day === same[0] ? both : same.includes(other.day) ? [] : other));
   }
   return left.map(({ day }) => day);
 }
 
 /** What a day by the clock holds beside the hours of others; null without any. */
 function withoutHoursOf(day: AttendanceRecord, others: readonly AttendanceRecord[]): AttendanceRecord | null {
-  const halves = others.filter(isHalf);
-  const taken = others.flatMap((one) => spansOf(one, halves.indexOf(one)));
-  const left = taken.reduce<Span[]>(
-    (spans, [from, to]) =>
-      spans
-        .flatMap(([start, end]): Span[] => [
-          [start, Math.min(end, from)],
-          [Math.max(start, to), end],
-        ])
-        .filter(([start, end]) => end > start),
-    spansOf(day, 0),
-  );
-  const hours = measuredDay(left.map(([from, to]) => ({ from: timeOf(from), to: timeOf(to) })));
-  return left.length && hours.hours ? { ...day, ...hours } : null;
+  const hours = hoursBeside(day, others);
+  const parts = day.parts?.flatMap((part) => withoutHoursOf(part, others) ?? []);
+  return hours.hours ? { ...day, ...hours, parts } : null;
 }
-
-const timeOf = (minute: number): string =>
-  [Math.floor(minute / 60) % 24, minute % 60].map((part) => String(part).padStart(2, "0")).join(":");

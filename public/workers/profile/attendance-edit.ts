@@ -5,7 +5,8 @@ import { AppDB } from "../../core/store/db.ts";
 import { tenths } from "../../core/workers/attendance.ts";
 import { jobsPlannedOn, payOfDay, storeDay, totalHours } from "../../core/workers/days.ts";
 import { jobsOfDay } from "../../core/workers/mirror.ts";
-import { asPartOf, inPlaceOf, newlyMet, sameHoursOf } from "../../core/workers/same-hours.ts";
+import { newlyMet, sameHoursOf } from "../../core/workers/same-hours.ts";
+import { corrected, inPlaceOf, oneDay, overtimeMoney, takenUp } from "../../core/workers/shared-day.ts";
 import { settleSameHours } from "../../sheets/same-hours.ts";
 import { cancelButton, formSheet } from "../../ui/drawn-sheet.ts";
 import { moneyField, selectField, tickField } from "../../ui/fields.ts";
@@ -163,21 +164,22 @@ function saveEditAtt(): void {
     return;
   }
   const fixed = draft.fixed ? draft.fixedAmount : 0;
-  const day: AttendanceRecord = {
+  const day = corrected(edited, {
     ...edited,
     date: draft.date,
     ...hours,
     ...payOfDay(worker(), draft.date, jobs, { fixed, own: draft.amount }),
     otAmount: draft.otAmount,
     ...linkTo(draft, jobs, "کارهای این تاریخ"),
-  };
+  });
   const days = workedDays();
   const met = newlyMet(days, sameHoursOf(days, day), [edited]);
   settleSameHours([{ worker: worker(), days: met }], (replaces) => {
     const same = replaces ? met : [];
-    const part = asPartOf(same, day);
-    const stored = part?.day ?? (replaces ? inPlaceOf(day, same) : day);
-    if (!storeDay(worker().id, stored, edited, fixed, part?.replaced ?? same)) return;
+    const { former, shared } = takenUp(same, day);
+    const own = former.length ? inPlaceOf(day, former) : day;
+    const stored = { ...oneDay([own, ...shared]), otAmount: overtimeMoney([day, ...same]) };
+    if (!storeDay(worker().id, stored, edited, fixed, same)) return;
     sheet.close();
     page.redraw();
   });

@@ -3,6 +3,7 @@ import { todayLocal } from "../../common/jalali.ts";
 import { faDigits, faExact } from "../../common/money.ts";
 import type { AttendanceRecord, Job } from "../../common/records.ts";
 import { AppDB } from "../../core/store/db.ts";
+import { isWholeDay } from "../../core/workers/day-spans.ts";
 import {
   type DayHours,
   jobsPlannedOn,
@@ -14,7 +15,8 @@ import {
   totalHours,
   usualAmount,
 } from "../../core/workers/days.ts";
-import { asPartOf, inPlaceOf, isWholeDay, sameHoursOf } from "../../core/workers/same-hours.ts";
+import { sameHoursOf } from "../../core/workers/same-hours.ts";
+import { inPlaceOf, oneDay, overtimeMoney, takenUp } from "../../core/workers/shared-day.ts";
 import { isByTheHour } from "../../core/workers/terms.ts";
 import { settleSameHours } from "../../sheets/same-hours.ts";
 import { drawOnChange } from "../../ui/drawn-sheet.ts";
@@ -214,16 +216,16 @@ function measured(day: AttendanceRecord, replaced: readonly AttendanceRecord[]):
   return { from, to, hours, dayType, mode, ranges };
 }
 
-function record(day: AttendanceRecord, fixedPay: number, replaced: readonly AttendanceRecord[]): void {
-  const part = asPartOf(replaced, day);
-  const [same = null, ...others] = part?.replaced ?? replaced;
-  const one =
-    part?.day ??
-    (same ? { ...same, ...inPlaceOf(day, replaced), ...measured(day, replaced), id: same.id } : day);
+function record(day: AttendanceRecord, fixedPay: number, same: readonly AttendanceRecord[]): void {
+  const { former, shared } = takenUp(same, day);
+  const [old] = former;
+  const one = old ? { ...old, ...inPlaceOf(day, former), ...measured(day, former), id: old.id } : day;
   // an amount that was entered now is for the jobs that were named now
   const { jobMode, jobId, jobIds, jobTitle } = day;
-  const stored = fixedPay ? { ...one, jobMode, jobId, jobIds, jobTitle } : one;
-  if (!storeDay(worker().id, stored, same, fixedPay, others)) return;
+  const own = fixedPay ? { ...one, jobMode, jobId, jobIds, jobTitle } : one;
+  const stored = { ...oneDay([own, ...shared]), otAmount: day.otAmount || overtimeMoney(same) };
+  const [replaced = null, ...others] = same;
+  if (!storeDay(worker().id, stored, replaced, fixedPay, others)) return;
   Object.assign(draft, { mode: "day", dayType: "full", job: "", otAmount: 0, fixed: false, fixedOf: "" });
   // without a usual amount the last one stands for the next day
   if (draft.usual) draft.amount = draft.usual;
