@@ -1,17 +1,21 @@
 import { BACKUP_KEYS } from "../common/backup-keys.ts";
 import { isJson, isObject, parsedObject } from "../common/json.ts";
 import { own } from "../common/own.ts";
+import { setText } from "../common/texts.ts";
 import { joinFile } from "../core/exchange/slot/backup.ts";
-import { exchangeOf, NONE_YET, STATE, stored } from "../core/exchange/slot/exchanged.ts";
+import { exchangeOf, formOf, type Key, NONE_YET, STATE, stored } from "../core/exchange/slot/exchanged.ts";
 import {
   isInUse,
-  noteFilesExchange,
   noteRestoredFile,
   phoneBefore,
   RESTORED,
+  removeDamaged,
+  TO_BE_NOTED,
 } from "../core/exchange/slot/older-file.ts";
+import { settleExchange } from "../core/exchange/settle.ts";
 import { GUEST, guest } from "../core/exchange/workshop/guest.ts";
 import { EXCHANGED, noteRestored } from "../core/exchange/workshop/team-state.ts";
+import { UNFINISHED } from "../core/invoices/unfinished.ts";
 import { accountId } from "../core/social/session.ts";
 import { AppDB } from "../core/store/db.ts";
 import { isOfBooks } from "../core/store/stored-keys.ts";
@@ -101,49 +105,65 @@ export const hasSlot = (): boolean => isInUse() && !!exchangeOf(accountId());
  * gets the keys whose pictures were given up for room.
  */
 export function restoreBackup(backup: CheckedBackup, lessened = new Set<string>()): number {
-  const wanted = textsOf(backup);
+  const file = textsOf(backup);
   // a phone in use wants these records back, also those that were deleted since; on a new phone the file is the older
   // state that the service brings up to date
   const user = isInUse() && (accountId() || stored().user);
-  if (user) wanted.set(STATE, JSON.stringify({ user, users: { [user]: NONE_YET } }));
+  const ofFile = file.get(STATE);
+  if (ofFile) file.set(STATE, JSON.stringify({ ...parsedObject(ofFile), ofFile: true }));
+  // stored before the records: by the note of an earlier exchange whatever the file lacks would count as deleted
+  const [key, note] = user ? [STATE, { user, users: { [user]: NONE_YET } }] : [RESTORED, TO_BE_NOTED];
+  file.delete(key);
   const workshop = AppDB.get(EXCHANGED);
-  replaceStore(wanted, isOwnKey, lessened);
-  if (!user) {
-    noteFilesExchange();
-    noteRestoredFile();
-  }
+  replaceStore(new Map([[key, JSON.stringify(note)], ...file]), isOwnKey, lessened);
+  if (!user) noteRestoredFile();
   noteRestored(workshop);
-  return wanted.size;
+  return file.size + (user ? 1 : 0);
 }
 
 /**
  * Brings what the phone lacks: its newer work, its deletions and its trash stay. Answers how many records went to the
  * trash, which the file's phone had deleted without sending it. Otherwise as `restoreBackup`.
+ *
+ * The phone as it was plays the slot, and the file's records play the phone; the usual exchange joins them.
  */
 export function bringMissing(backup: CheckedBackup, lessened = new Set<string>()): number {
-  const [file, before, phone] = [textsOf(backup), phoneBefore(), storedTexts()];
+  const file = textsOf(backup);
+  // these are joined record by record, by the rule of the exchange
+  const ofSlot = new Set([...BACKUP_KEYS, "categories", ...recordKeys()]);
+  const isDamaged = (key: string) => formOf(key as Key) === "list" && AppDB.isDamaged(key);
+  const damaged = [...ofSlot].filter((key) => file.has(key) && isDamaged(key));
+  const [before, phone] = [phoneBefore(), storedTexts()];
   const deleted = renewDeleted(file);
   const { users } = parsedObject(file.get(STATE) ?? "");
   const ofFile = isObject(users) ? own(users, before.user) : undefined;
   // a workshop's books and a member's own never mix
   const areOtherBooks = !!guest() || file.has(GUEST);
-  const staysApart = (key: string) => areOtherBooks && isOfBooks(key);
-  const wanted = new Map([...file].filter(([key]) => !staysApart(key)));
-  // these are joined record by record, by the rule of the exchange
-  const ofSlot = new Set([...BACKUP_KEYS, "categories", ...recordKeys()]);
-  for (const [key, text] of phone) {
-    if (key === STATE || staysApart(key) || !file.has(key)) wanted.set(key, text);
-    else if (!ofSlot.has(key)) wanted.set(key, withMissing(key, text, file.get(key)!));
+  const staysApart = (key: string) => key === STATE || (areOtherBooks && isOfBooks(key));
+  const isOwnFile = file.get("deviceUserId") === phone.get("deviceUserId");
+  const isOver = (key: string) => isOwnFile && UNFINISHED.includes(key);
+  if (damaged.length) removeDamaged(before, damaged);
+  const isJoined = AppDB.atomically(
+    () => {
+      AppDB.putText(RESTORED, JSON.stringify(TO_BE_NOTED));
+      for (const [key, text] of file) {
+        const present = phone.get(key);
+        if (staysApart(key) || isOver(key)) continue;
+        const isWhole = present === undefined || ofSlot.has(key);
+        AppDB.putText(key, isWhole ? text : withMissing(key, present, text));
+      }
+      noteRestoredFile();
+      return joinFile(before, isObject(ofFile) && isObject(ofFile.keys) ? (ofFile as never) : undefined);
+    },
+    "",
+    lessened,
+  );
+  AppDB.invalidate();
+  if (!isJoined) {
+    for (const key of damaged) setText(key, phone.get(key)!);
+    throw new Error(NO_ROOM);
   }
-  replaceStore(wanted, isOwnKey, lessened);
-  let isJoined = false;
-  try {
-    noteRestoredFile();
-    isJoined = joinFile(before, isObject(ofFile) && isObject(ofFile.keys) ? (ofFile as never) : undefined);
-  } finally {
-    if (!isJoined) replaceStore(phone, isOwnKey);
-  }
-  if (!isJoined) throw new Error(NO_ROOM);
+  settleExchange();
   return deleted.filter(({ id }) => trashEntry(id)).length;
 }
 

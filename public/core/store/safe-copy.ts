@@ -269,7 +269,7 @@ async function putBack(
  */
 export function restoreTexts(changed: readonly (readonly [key: string, text: string | null])[]): string[] {
   const growth = ([key, text]: readonly [string, string | null]) =>
-    (text?.length ?? 0) - (localStorage.getItem(key)?.length ?? 0);
+    Math.sign((text?.length ?? 0) - (localStorage.getItem(key)?.length ?? 0));
   const refused: string[] = [];
   for (const [key, text] of [...changed].sort((a, b) => growth(a) - growth(b))) {
     try {

@@ -6,7 +6,7 @@ import { closeStep, isSafeCopyKey, touchEverything } from "./safe-copy.ts";
 
 export function storedText(key: string): string | null {
   AppDB.flush();
-  return localStorage.getItem(key);
+  return AppDB.text(key);
 }
 
 /** Every key with its text, in the store's own order. A key that cannot be read throws: half a copy is none. */
@@ -24,7 +24,7 @@ export function storedTexts(): Map<string, string> {
 export const NO_ROOM = "حافظه دستگاه برای این دادهها جا ندارد. چیزی تغییر نکرد.";
 
 /**
- * Puts other texts in the place of all that is stored, but for the keys to keep. When they do not fit the store is as it
+ * Puts other texts in the place of all that is stored, but for the keys to keep, in their order. When they do not fit the store is as it
  * was before, and the message for the user is thrown. With `lessened` pictures are given up for room; it gets the keys
  * that they were taken from.
  */
@@ -36,7 +36,8 @@ export function replaceStore(
   AppDB.flush();
   touchEverything();
   const gone = storedKeys().filter((key) => !keeps(key));
-  const wanted = new Map([...gone.map((key) => [key, null] as const), ...texts]);
+  const wanted = new Map<string, string | null>(texts);
+  for (const key of gone) if (!texts.has(key)) wanted.set(key, null);
   for (const key of wanted.keys()) if (isSafeCopyKey(key)) wanted.delete(key);
   const given = storeTexts(wanted, lessened ? "pictures" : "nothing");
   closeStep();

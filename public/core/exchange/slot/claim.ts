@@ -11,6 +11,7 @@ import { storedKeys, storedText } from "../../store/whole-store.ts";
 import { ALL_WORKER_KEYS } from "../../trash/entries.ts";
 import { SELF_WORKER_ID } from "../../workers/self.ts";
 import { contentMark, type Marks, marksText, readMarks, rowMark } from "../marks.ts";
+import { GUEST } from "../workshop/guest.ts";
 import { ACTIVE, EXCHANGED, TIMES } from "../workshop/team-state.ts";
 import {
   ALWAYS,
@@ -22,6 +23,7 @@ import {
   type Key,
   presentRows,
   saveExchange,
+  STATE,
   stored,
 } from "./exchanged.ts";
 
@@ -41,8 +43,10 @@ const inTheseBooks = (exchange: Exchange): Known | undefined =>
  * user's slot never gets them. False when the store has no room to note it.
  */
 export function claimPhone(user: string): boolean {
-  const { user: last, users } = stored();
+  const { user: last, users, ofFile } = stored();
   if (last === user || !Object.keys(users).length) return true;
+  // one man's own books, restored on a phone that nobody has signed in on: he may have another number now
+  if (ofFile && Object.keys(users).length === 1 && !AppDB.get(GUEST)) return forgetExchanges();
   const before = own(users, user);
   const here = before && inTheseBooks(before);
   const keys: Exchange["keys"] = { ...before?.keys };
@@ -92,6 +96,15 @@ export function claimPhone(user: string): boolean {
   if (shared) setText(ACTIVE, shared.teamId);
   else takeText(ACTIVE);
   return true;
+}
+
+/** The phone's records are then whoever's who signs in. */
+function forgetExchanges(): boolean {
+  takeText(ACTIVE);
+  return AppDB.atomically(() => {
+    for (const key of [STATE, EXCHANGED, TIMES]) AppDB.remove(key);
+    return true;
+  }, "");
 }
 
 /** The marks of the phone's rows that are not the user's; without `since`, what those after him found, none is. */
