@@ -255,7 +255,7 @@ function commit(writes: ReadonlyMap<string, Write>, words?: string, told?: Set<s
     const text = editedText(raw, entry) ?? textOf(key, entry);
     if (text === undefined) return refuse(writes, words);
     if (raw !== text || damaged.has(key)) {
-      const place = text === null ? null : placeForDamaged(key, entry.value);
+      const place = entry.value === undefined ? null : placeForDamaged(key, entry.value);
       if (place) texts.set(place, raw);
       texts.set(key, text);
     } else keep(key, entry.value, text?.length);

@@ -64,7 +64,11 @@ export function claimPhone(user: string): boolean {
       return theirs && id !== user && isLater ? [readMarks(theirs.keys[key]?.apart ?? "")] : [];
     });
     const apart = othersIn(key, his?.keys[key], his && since, names);
-    keys[key] = { rows: "", ...(his ?? before)?.keys[key], same: "", apart: marksText(apart) };
+    const known = { rows: "", ...(his ?? before)?.keys[key], same: "", apart: marksText(apart) };
+    // what another has taken over since he has not deleted: his slot gives it back
+    const marks = readMarks(known.rows);
+    const left = new Map([...marks].filter(([id]) => !apart.has(id)));
+    keys[key] = left.size < marks.size ? { ...known, rows: marksText(left), missed: true } : known;
     // of books that he has not seen he has deleted nothing; and while others were here, his slot may have changed
     if (isOfBooks && before && his !== before)
       Object.assign(keys[key], { missed: true, ...(!his && { rows: "" }) });
@@ -99,13 +103,11 @@ export function claimPhone(user: string): boolean {
 }
 
 /** The phone's records are then whoever's who signs in. */
-function forgetExchanges(): boolean {
-  takeText(ACTIVE);
-  return AppDB.atomically(() => {
-    for (const key of [STATE, EXCHANGED, TIMES]) AppDB.remove(key);
+const forgetExchanges = (): boolean =>
+  AppDB.atomically(() => {
+    for (const key of [STATE, EXCHANGED, TIMES, ACTIVE]) AppDB.remove(key);
     return true;
   }, "");
-}
 
 /** The marks of the phone's rows that are not the user's; without `since`, what those after him found, none is. */
 function othersIn(
