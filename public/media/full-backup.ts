@@ -2,6 +2,7 @@ import { BACKUP_KEYS } from "../common/backup-keys.ts";
 import { isJson, isObject, parsedObject } from "../common/json.ts";
 import { own } from "../common/own.ts";
 import { setText } from "../common/texts.ts";
+import { settleExchange } from "../core/exchange/settle.ts";
 import { joinFile } from "../core/exchange/slot/backup.ts";
 import { exchangeOf, formOf, type Key, NONE_YET, STATE, stored } from "../core/exchange/slot/exchanged.ts";
 import {
@@ -12,12 +13,12 @@ import {
   removeDamaged,
   TO_BE_NOTED,
 } from "../core/exchange/slot/older-file.ts";
-import { settleExchange } from "../core/exchange/settle.ts";
 import { GUEST, guest } from "../core/exchange/workshop/guest.ts";
 import { EXCHANGED, noteRestored } from "../core/exchange/workshop/team-state.ts";
 import { UNFINISHED } from "../core/invoices/unfinished.ts";
 import { accountId } from "../core/social/session.ts";
 import { AppDB } from "../core/store/db.ts";
+import { isSafeCopyKey } from "../core/store/safe-copy.ts";
 import { isOfBooks } from "../core/store/stored-keys.ts";
 import { NO_ROOM, replaceStore, storedTexts } from "../core/store/whole-store.ts";
 import { type TrashEntry, TTL_MS, get as trashEntry } from "../core/trash/entries.ts";
@@ -110,59 +111,62 @@ export function restoreBackup(backup: CheckedBackup, lessened = new Set<string>(
   // state that the service brings up to date
   const user = isInUse() && (accountId() || stored().user);
   const ofFile = file.get(STATE);
-  if (ofFile) file.set(STATE, JSON.stringify({ ...parsedObject(ofFile), ofFile: true }));
-  // stored before the records: by the note of an earlier exchange whatever the file lacks would count as deleted
-  const [key, note] = user ? [STATE, { user, users: { [user]: NONE_YET } }] : [RESTORED, TO_BE_NOTED];
-  file.delete(key);
+  if (user) file.set(STATE, JSON.stringify({ user, users: { [user]: NONE_YET } }));
+  else if (ofFile) file.set(STATE, JSON.stringify({ ...parsedObject(ofFile), ofFile: true }));
   const workshop = AppDB.get(EXCHANGED);
-  replaceStore(new Map([[key, JSON.stringify(note)], ...file]), isOwnKey, lessened);
+  // stored before the records: by the note of an earlier exchange all that the file lacks would count as deleted
+  const first: [string, string] = user ? [STATE, file.get(STATE)!] : [RESTORED, JSON.stringify(TO_BE_NOTED)];
+  replaceStore(new Map([first, ...file]), isOwnKey, lessened);
   if (!user) noteRestoredFile();
   noteRestored(workshop);
-  return file.size + (user ? 1 : 0);
+  return file.size;
 }
 
 /**
  * Brings what the phone lacks: its newer work, its deletions and its trash stay. Answers how many records went to the
  * trash, which the file's phone had deleted without sending it. Otherwise as `restoreBackup`.
  *
- * The phone as it was plays the slot, and the file's records play the phone; the usual exchange joins them.
+ * The phone as it was plays the slot, and the file's records play the phone. The usual exchange joins them.
  */
 export function bringMissing(backup: CheckedBackup, lessened = new Set<string>()): number {
-  const file = textsOf(backup);
+  const [file, phone] = [textsOf(backup), storedTexts()];
+  // a workshop's books and a member's own never mix
+  const areOtherBooks = !!guest() || file.has(GUEST);
+  // what was unfinished on this phone then has been finished or given up since
+  const isOwnFile = file.get("deviceUserId") === phone.get("deviceUserId");
+  const staysOut = (key: string) =>
+    key === STATE ||
+    isSafeCopyKey(key) ||
+    (areOtherBooks && isOfBooks(key)) ||
+    (isOwnFile && UNFINISHED.includes(key));
   // these are joined record by record, by the rule of the exchange
   const ofSlot = new Set([...BACKUP_KEYS, "categories", ...recordKeys()]);
   const isDamaged = (key: string) => formOf(key as Key) === "list" && AppDB.isDamaged(key);
-  const damaged = [...ofSlot].filter((key) => file.has(key) && isDamaged(key));
-  const [before, phone] = [phoneBefore(), storedTexts()];
+  const damaged = [...ofSlot].filter((key) => file.has(key) && !staysOut(key) && isDamaged(key));
+  const before = phoneBefore();
   const deleted = renewDeleted(file);
   const { users } = parsedObject(file.get(STATE) ?? "");
   const ofFile = isObject(users) ? own(users, before.user) : undefined;
-  // a workshop's books and a member's own never mix
-  const areOtherBooks = !!guest() || file.has(GUEST);
-  const staysApart = (key: string) => key === STATE || (areOtherBooks && isOfBooks(key));
-  const isOwnFile = file.get("deviceUserId") === phone.get("deviceUserId");
-  const isOver = (key: string) => isOwnFile && UNFINISHED.includes(key);
-  if (damaged.length) removeDamaged(before, damaged);
-  const isJoined = AppDB.atomically(
-    () => {
-      AppDB.putText(RESTORED, JSON.stringify(TO_BE_NOTED));
-      for (const [key, text] of file) {
-        const present = phone.get(key);
-        if (staysApart(key) || isOver(key)) continue;
-        const isWhole = present === undefined || ofSlot.has(key);
-        AppDB.putText(key, isWhole ? text : withMissing(key, present, text));
-      }
-      noteRestoredFile();
-      return joinFile(before, isObject(ofFile) && isObject(ofFile.keys) ? (ofFile as never) : undefined);
-    },
-    "",
-    lessened,
-  );
-  AppDB.invalidate();
-  if (!isJoined) {
-    for (const key of damaged) setText(key, phone.get(key)!);
-    throw new Error(NO_ROOM);
+
+  const join = () => {
+    AppDB.putText(RESTORED, JSON.stringify(TO_BE_NOTED));
+    for (const [key, text] of file) {
+      if (staysOut(key)) continue;
+      const present = phone.get(key);
+      AppDB.putText(key, present === undefined || ofSlot.has(key) ? text : withMissing(key, present, text));
+    }
+    noteRestoredFile();
+    return joinFile(before, isObject(ofFile) && isObject(ofFile.keys) ? (ofFile as never) : undefined);
+  };
+  let isJoined = false;
+  try {
+    if (damaged.length) removeDamaged(before, damaged);
+    isJoined = AppDB.atomically(join, "", lessened);
+  } finally {
+    if (!isJoined) for (const key of damaged) setText(key, phone.get(key)!);
+    AppDB.invalidate();
   }
+  if (!isJoined) throw new Error(NO_ROOM);
   settleExchange();
   return deleted.filter(({ id }) => trashEntry(id)).length;
 }

@@ -239,10 +239,9 @@ function notebook() {
   const billed = (job: string) => inJob(job).reduce((sum, id) => sum + part(id), 0);
   const amount = (job: string) => Math.max(0, read("price", job)! + billed(job));
   /** What came after an invoice that stands, or stands again, in the place of the amount. */
-  const beside = (id: string, job: string) =>
-    inJob(job)
-      .filter((one) => one !== id && !isOver(id, one))
-      .reduce((sum, one) => sum + read("total", one)!, 0);
+  const besides = (id: string, job: string) =>
+    inJob(job).filter((one) => one !== id && !isInstead(one) && !isOver(id, one));
+  const whole = (invoices: string[]) => invoices.reduce((sum, id) => sum + read("total", id)!, 0);
   return {
     lines,
     write,
@@ -260,8 +259,15 @@ function notebook() {
       write("choice", id, choice);
       if (choice !== "replace") write("instead of", id, 0);
       else if (was !== "replace") {
-        if (!lines.has(`over ${id}`)) write("over", id, inJob(job).join());
-        write("instead of", id, without - beside(id, job));
+        const later = lines.has(`over ${id}`) ? besides(id, job) : [];
+        write(
+          "over",
+          id,
+          inJob(job)
+            .filter((one) => !later.includes(one))
+            .join(),
+        );
+        write("instead of", id, without - whole(later));
       }
     },
     /** Which of two that stand in the place of the amount came later is not known where each phone has written one. */
@@ -273,7 +279,7 @@ function notebook() {
     correct(id: string, total: number) {
       const job = read<string>("job", id)!;
       if (isInstead(id) && total !== read("total", id))
-        write("instead of", id, read("price", job)! + billed(job) - part(id) - beside(id, job));
+        write("instead of", id, read("price", job)! + billed(job) - part(id) - whole(besides(id, job)));
       write("total", id, total);
     },
     /** What its job charges for it stays. */

@@ -867,9 +867,13 @@ test("what is missing comes from a newer file and for a damaged list too, and wh
   assert.equal(owedBy("c1"), 6100);
   await exchangeOn("tablet", "phone");
 
+  for (const { id } of AppDB.list("payments")) AppDB.change("payments", id, { proofImage: null });
   store.setItem("jobs", "[{");
   AppDB.invalidate();
-  AppDB.list("jobs");
+  store.limit = store.size() + 50;
+  assert.throws(() => bringMissing(file), /جا ندارد/);
+  assert.equal(store.getItem("jobs"), "[{");
+  store.limit = Number.POSITIVE_INFINITY;
   bringMissing(file);
   assert.ok(ids("jobs")!.includes("later"), "without a network");
   await exchangeOn("phone", "tablet");
@@ -1059,9 +1063,13 @@ test("an invoice that was finished since does not come back unfinished; the old 
   bringMissing(file);
   assert.equal(stored("invoice"), null);
   take("other");
-  for (const [key, text] of Object.entries({ deviceUserId: "d_2", dashTheme: "pro" })) store.setItem(key, text);
+  for (const [key, text] of Object.entries({ deviceUserId: "d_2", dashTheme: "pro" }))
+    store.setItem(key, text);
   bringMissing(file);
-  assert.deepEqual([stored("invoice"), store.getItem("deviceUserId"), AppDB.lostKeys()], [invoice, "d_1", []]);
+  assert.deepEqual(
+    [stored("invoice"), store.getItem("deviceUserId"), AppDB.lostKeys()],
+    [invoice, "d_1", []],
+  );
 });
 
 test("others' posts are the feed's to bring; one's own stands once", async () => {

@@ -248,7 +248,7 @@ function announce(key: string): void {
 }
 
 /** Stores all of these or none. Each value is turned into text once, and a text that stands there already is left. */
-function commit(writes: ReadonlyMap<string, Write>, words?: string, told?: Set<string>): boolean {
+function commit(writes: ReadonlyMap<string, Write>, words?: string, givenUp?: Set<string>): boolean {
   const texts = new Map<string, string | null>();
   for (const [key, entry] of writes) {
     const { raw } = read(key);
@@ -260,7 +260,7 @@ function commit(writes: ReadonlyMap<string, Write>, words?: string, told?: Set<s
       texts.set(key, text);
     } else keep(key, entry.value, text?.length);
   }
-  const worth = told ? "pictures" : worthOf(writes);
+  const worth = givenUp ? "pictures" : worthOf(writes);
   const lesser = smaller(writes, texts);
   const lessened = (lesser && storeTexts(texts, "nothing")) ?? storeTexts(lesser ?? texts, worth);
   if (!lessened) {
@@ -277,8 +277,8 @@ function commit(writes: ReadonlyMap<string, Write>, words?: string, told?: Set<s
     else forgetChanged(key);
   }
   for (const key of lessened.keys()) if (!writes.has(key)) forgetChanged(key);
-  if (!told) tellOfPictures(lessened);
-  else for (const [key, kind] of lessened) if (kind !== "others") told.add(key);
+  if (!givenUp) tellOfPictures(lessened);
+  else for (const [key, kind] of lessened) if (kind !== "others") givenUp.add(key);
   return true;
 }
 

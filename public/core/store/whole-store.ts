@@ -24,7 +24,7 @@ export function storedTexts(): Map<string, string> {
 export const NO_ROOM = "حافظه دستگاه برای این دادهها جا ندارد. چیزی تغییر نکرد.";
 
 /**
- * Puts other texts in the place of all that is stored, but for the keys to keep, in their order. When they do not fit the store is as it
+ * Puts other texts in the place of all that is stored, but for the keys to keep. When they do not fit the store is as it
  * was before, and the message for the user is thrown. With `lessened` pictures are given up for room; it gets the keys
  * that they were taken from.
  */

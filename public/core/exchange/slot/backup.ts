@@ -26,8 +26,8 @@ import {
   type Key,
   NONE_YET,
   present,
-  saveExchange,
   STATE,
+  saveExchange,
 } from "./exchanged.ts";
 import { INCOMPLETE, noteWaiting } from "./incomplete.ts";
 import { lostSince, noteJoined, type PhoneBefore, RESTORED, restoredMarks } from "./older-file.ts";

@@ -22,8 +22,8 @@ import {
   formOf,
   type Key,
   presentRows,
-  saveExchange,
   STATE,
+  saveExchange,
   stored,
 } from "./exchanged.ts";
 
@@ -45,7 +45,7 @@ const inTheseBooks = (exchange: Exchange): Known | undefined =>
 export function claimPhone(user: string): boolean {
   const { user: last, users, ofFile } = stored();
   if (last === user || !Object.keys(users).length) return true;
-  // one man's own books, restored on a phone that nobody has signed in on: he may have another number now
+  // one user's own books, restored on a phone that nobody has signed in on: he may have another number now
   if (ofFile && Object.keys(users).length === 1 && !AppDB.get(GUEST)) return forgetExchanges();
   const before = own(users, user);
   const here = before && inTheseBooks(before);

@@ -143,11 +143,11 @@ export function phoneBefore(): PhoneBefore {
   const user = accountId();
   const noted = exchangeOf(user) ?? NONE_YET;
   const lost = lostSince(noted);
-  const keys = Object.entries(noted.keys).map(([key, known]) => [
-    key,
-    { ...known, ...(lost.includes(key as Key) && { lost: -1 }) },
-  ]);
-  const exchange = { ...noted, keys: Object.fromEntries(keys) };
+  const exchange = { ...noted, keys: { ...noted.keys } };
+  for (const key of lost) {
+    const known = noted.keys[key];
+    if (known) exchange.keys[key] = { ...known, lost: -1 };
+  }
   const held = exchangedKeys().flatMap((key) => {
     const rows = presentRows(key) ?? (formOf(key) === "list" ? new Map() : null);
     return rows ? [[key, { rows }] as const] : [];
