@@ -239,7 +239,7 @@ function notebook() {
   const billed = (job: string) => inJob(job).reduce((sum, id) => sum + part(id), 0);
   const amount = (job: string) => Math.max(0, read("price", job)! + billed(job));
   /** What came after an invoice that stands, or stands again, in the place of the amount. */
-  const besides = (id: string, job: string) =>
+  const laterThan = (id: string, job: string) =>
     inJob(job).filter((one) => one !== id && !isInstead(one) && !isOver(id, one));
   const whole = (invoices: string[]) => invoices.reduce((sum, id) => sum + read("total", id)!, 0);
   return {
@@ -259,14 +259,9 @@ function notebook() {
       write("choice", id, choice);
       if (choice !== "replace") write("instead of", id, 0);
       else if (was !== "replace") {
-        const later = lines.has(`over ${id}`) ? besides(id, job) : [];
-        write(
-          "over",
-          id,
-          inJob(job)
-            .filter((one) => !later.includes(one))
-            .join(),
-        );
+        const later = lines.has(`over ${id}`) ? laterThan(id, job) : [];
+        const covered = inJob(job).filter((one) => !later.includes(one));
+        write("over", id, covered.join());
         write("instead of", id, without - whole(later));
       }
     },
@@ -279,7 +274,7 @@ function notebook() {
     correct(id: string, total: number) {
       const job = read<string>("job", id)!;
       if (isInstead(id) && total !== read("total", id))
-        write("instead of", id, read("price", job)! + billed(job) - part(id) - whole(besides(id, job)));
+        write("instead of", id, read("price", job)! + billed(job) - part(id) - whole(laterThan(id, job)));
       write("total", id, total);
     },
     /** What its job charges for it stays. */

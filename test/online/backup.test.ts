@@ -854,30 +854,46 @@ test("what is missing comes from a newer file and for a damaged list too, and wh
   assert.throws(() => bringMissing(file), /جا ندارد/);
   assert.deepEqual(buildPayload().data, before);
   store.limit = Number.POSITIVE_INFINITY;
+  bringMissing(file);
+  assert.equal(owedBy("c1"), 6300);
+  await exchangeOn("tablet", "phone");
+
+  store.setItem("jobs", "[{");
+  AppDB.invalidate();
+  AppDB.list("jobs");
+  bringMissing(file);
+  assert.ok(ids("jobs")!.includes("later"), "without a network");
+  await exchangeOn("phone", "tablet");
+  assert.deepEqual([ids("jobs")!.sort(), owedBy("c1")], [["j", "later"], 6300]);
+});
+
+test("a full phone gives up an old picture for what is missing, and nothing where that doesn't help", async () => {
+  take("phone", { customers: [customer("c1")] });
+  addJob("missing", 5000);
+  await exchangeOn("phone", "tablet");
+  take("phone");
+  addJob("of the file", 700);
+  const file = fileOfPhone();
+  take("tablet");
   const proofImage = "data:image/jpeg;base64,".padEnd(3000, "A");
-  const receipt = { amount: 100, method: "cash", note: "", allocations: [], customerId: "c1" };
-  for (const date of ["2025-01-01", "2025-01-02"]) savePayment({ ...receipt, date });
-  for (const { id } of AppDB.list("payments")) AppDB.change("payments", id, { proofImage });
+  const payments = [1, 2].map((id) => ({ id: `p${id}`, amount: id, date: `2025-01-0${id}`, proofImage }));
+  AppDB.putAny("payments", payments);
   store.limit = store.size() + 50;
   const lessened = new Set<string>();
   bringMissing(file, lessened);
-  assert.deepEqual([...lessened], ["payments"], "old pictures make room");
-  assert.equal(AppDB.list("payments").filter((one) => one.proofImage).length, 1);
-  store.limit = Number.POSITIVE_INFINITY;
-  assert.equal(owedBy("c1"), 6100);
-  await exchangeOn("tablet", "phone");
+  assert.deepEqual([...lessened], ["payments"]);
+  assert.deepEqual(
+    AppDB.list("payments").map((one) => !!one.proofImage),
+    [false, true],
+  );
+  assert.ok(ids("jobs")!.includes("of the file"));
 
-  for (const { id } of AppDB.list("payments")) AppDB.change("payments", id, { proofImage: null });
+  AppDB.put("payments", []);
   store.setItem("jobs", "[{");
   AppDB.invalidate();
   store.limit = store.size() + 50;
   assert.throws(() => bringMissing(file), /جا ندارد/);
   assert.equal(store.getItem("jobs"), "[{");
-  store.limit = Number.POSITIVE_INFINITY;
-  bringMissing(file);
-  assert.ok(ids("jobs")!.includes("later"), "without a network");
-  await exchangeOn("phone", "tablet");
-  assert.deepEqual([ids("jobs")!.sort(), owedBy("c1")], [["j", "later"], 6100]);
 });
 
 /** What the phone holds after each single write of this work: there it may end. */
