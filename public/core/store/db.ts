@@ -255,6 +255,7 @@ function commit(writes: ReadonlyMap<string, Write>, words?: string, givenUp?: Se
     const text = editedText(raw, entry) ?? textOf(key, entry);
     if (text === undefined) return refuse(writes, words);
     if (raw !== text || damaged.has(key)) {
+      // a file's text is put there in its place on purpose, as a removal is
       const place = entry.value === undefined ? null : placeForDamaged(key, entry.value);
       if (place) texts.set(place, raw);
       texts.set(key, text);
