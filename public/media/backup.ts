@@ -226,7 +226,7 @@ function askWhich(backup: CheckedBackup): void {
   const question = formSheet("restoreChoice", () => ({
     title: "با این پشتیبان چه کنم؟",
     body: html`<div class="stack">
-      ${choice("آنچه کم است را بیاور", "کارهای جدیدتر و سطل زباله میماند. آنچه حذف شده برنمیگردد.", bring)}
+      ${choice("آنچه کم است را بیاور", "کارهای جدیدتر و سطل زباله میماند. مشتری، کار و فاکتور حذفشده برنمیگردد.", bring)}
       ${choice("به وضعیت این پشتیبان برگرد", "هر چه در پشتیبان هست، حتی اگر حذف شده باشد، همانطور که بود روی همه گوشیهایت برمیگردد.", goBack)}</div>`,
     actions: cancelButton(),
   }));
@@ -237,7 +237,7 @@ const bring = (backup: CheckedBackup): void =>
   carryOut((lessened) => {
     const trashed = bringMissing(backup, lessened);
     const gone = trashed ? `\n${faDigits(trashed)} مورد که در این پشتیبان حذف شده بود به سطل زباله رفت.` : "";
-    return `آنچه کم بود اضافه شد. آنچه حذف کرده بودی برنگشت.${gone}`;
+    return `آنچه کم بود اضافه شد. مشتری، کار و فاکتوری که حذف کرده بودی برنگشت.${gone}`;
   });
 
 function goBack(backup: CheckedBackup): void {

@@ -1,19 +1,24 @@
 import { BACKUP_KEYS } from "../common/backup-keys.ts";
 import { isJson, isObject, parsedObject } from "../common/json.ts";
 import { own } from "../common/own.ts";
+import { setText } from "../common/texts.ts";
+import { settleExchange } from "../core/exchange/settle.ts";
 import { joinFile } from "../core/exchange/slot/backup.ts";
-import { exchangeOf, NONE_YET, STATE, stored } from "../core/exchange/slot/exchanged.ts";
+import { exchangeOf, formOf, type Key, NONE_YET, STATE, stored } from "../core/exchange/slot/exchanged.ts";
 import {
   isInUse,
-  noteFilesExchange,
   noteRestoredFile,
   phoneBefore,
   RESTORED,
+  removeDamaged,
+  TO_BE_NOTED,
 } from "../core/exchange/slot/older-file.ts";
 import { GUEST, guest } from "../core/exchange/workshop/guest.ts";
 import { EXCHANGED, noteRestored } from "../core/exchange/workshop/team-state.ts";
+import { UNFINISHED } from "../core/invoices/unfinished.ts";
 import { accountId } from "../core/social/session.ts";
 import { AppDB } from "../core/store/db.ts";
+import { isSafeCopyKey } from "../core/store/safe-copy.ts";
 import { isOfBooks } from "../core/store/stored-keys.ts";
 import { NO_ROOM, replaceStore, storedTexts } from "../core/store/whole-store.ts";
 import { type TrashEntry, TTL_MS, get as trashEntry } from "../core/trash/entries.ts";
@@ -101,49 +106,68 @@ export const hasSlot = (): boolean => isInUse() && !!exchangeOf(accountId());
  * gets the keys whose pictures were given up for room.
  */
 export function restoreBackup(backup: CheckedBackup, lessened = new Set<string>()): number {
-  const wanted = textsOf(backup);
+  const file = textsOf(backup);
   // a phone in use wants these records back, also those that were deleted since; on a new phone the file is the older
   // state that the service brings up to date
   const user = isInUse() && (accountId() || stored().user);
-  if (user) wanted.set(STATE, JSON.stringify({ user, users: { [user]: NONE_YET } }));
+  const ofFile = file.get(STATE);
+  if (user) file.set(STATE, JSON.stringify({ user, users: { [user]: NONE_YET } }));
+  else if (ofFile) file.set(STATE, JSON.stringify({ ...parsedObject(ofFile), ofFile: true }));
   const workshop = AppDB.get(EXCHANGED);
-  replaceStore(wanted, isOwnKey, lessened);
-  if (!user) {
-    noteFilesExchange();
-    noteRestoredFile();
-  }
+  // stored before the records: by the note of an earlier exchange all that the file lacks would count as deleted
+  const first: [string, string] = user ? [STATE, file.get(STATE)!] : [RESTORED, JSON.stringify(TO_BE_NOTED)];
+  replaceStore(new Map([first, ...file]), isOwnKey, lessened);
+  if (!user) noteRestoredFile();
   noteRestored(workshop);
-  return wanted.size;
+  return file.size;
 }
 
 /**
  * Brings what the phone lacks: its newer work, its deletions and its trash stay. Answers how many records went to the
  * trash, which the file's phone had deleted without sending it. Otherwise as `restoreBackup`.
+ *
+ * The phone as it was plays the slot, and the file's records play the phone. The usual exchange joins them.
  */
 export function bringMissing(backup: CheckedBackup, lessened = new Set<string>()): number {
-  const [file, before, phone] = [textsOf(backup), phoneBefore(), storedTexts()];
+  const [file, phone] = [textsOf(backup), storedTexts()];
+  // a workshop's books and a member's own never mix
+  const areOtherBooks = !!guest() || file.has(GUEST);
+  // what was unfinished on this phone then has been finished or given up since
+  const isOwnFile = file.get("deviceUserId") === phone.get("deviceUserId");
+  const staysOut = (key: string) =>
+    key === STATE ||
+    isSafeCopyKey(key) ||
+    (areOtherBooks && isOfBooks(key)) ||
+    (isOwnFile && UNFINISHED.includes(key));
+  // these are joined record by record, by the rule of the exchange
+  const ofSlot = new Set([...BACKUP_KEYS, "categories", ...recordKeys()]);
+  const isDamaged = (key: string) => formOf(key as Key) === "list" && AppDB.isDamaged(key);
+  const damaged = [...ofSlot].filter((key) => file.has(key) && !staysOut(key) && isDamaged(key));
+  const before = phoneBefore();
   const deleted = renewDeleted(file);
   const { users } = parsedObject(file.get(STATE) ?? "");
   const ofFile = isObject(users) ? own(users, before.user) : undefined;
-  // a workshop's books and a member's own never mix
-  const areOtherBooks = !!guest() || file.has(GUEST);
-  const staysApart = (key: string) => areOtherBooks && isOfBooks(key);
-  const wanted = new Map([...file].filter(([key]) => !staysApart(key)));
-  // these are joined record by record, by the rule of the exchange
-  const ofSlot = new Set([...BACKUP_KEYS, "categories", ...recordKeys()]);
-  for (const [key, text] of phone) {
-    if (key === STATE || staysApart(key) || !file.has(key)) wanted.set(key, text);
-    else if (!ofSlot.has(key)) wanted.set(key, withMissing(key, text, file.get(key)!));
-  }
-  replaceStore(wanted, isOwnKey, lessened);
+
+  const join = () => {
+    AppDB.putText(RESTORED, JSON.stringify(TO_BE_NOTED));
+    for (const [key, text] of file) {
+      if (staysOut(key)) continue;
+      const present = phone.get(key);
+      AppDB.putText(key, present === undefined || ofSlot.has(key) ? text : withMissing(key, present, text));
+    }
+    noteRestoredFile();
+    return joinFile(before, isObject(ofFile) && isObject(ofFile.keys) ? (ofFile as never) : undefined);
+  };
   let isJoined = false;
   try {
-    noteRestoredFile();
-    isJoined = joinFile(before, isObject(ofFile) && isObject(ofFile.keys) ? (ofFile as never) : undefined);
+    if (damaged.length) removeDamaged(before, damaged);
+    isJoined = AppDB.atomically(join, "", lessened);
   } finally {
-    if (!isJoined) replaceStore(phone, isOwnKey);
+    if (!isJoined) for (const key of damaged) setText(key, phone.get(key)!);
+    AppDB.invalidate();
   }
   if (!isJoined) throw new Error(NO_ROOM);
+  settleExchange();
   return deleted.filter(({ id }) => trashEntry(id)).length;
 }
 

@@ -233,9 +233,15 @@ function notebook() {
     [...lines.keys()].flatMap((key) => (key.startsWith(`${what} `) ? key.slice(what.length + 1) : []));
   const part = (id: string) => read("total", id)! - (read("instead of", id) ?? 0);
   const isIn = (id: string) => read<string>("choice", id) !== "keep";
+  const isInstead = (id: string) => read<string>("choice", id) === "replace";
+  const isOver = (id: string, other: string) => read<string>("over", id)!.split(",").includes(other);
   const inJob = (job: string) => ids("total").filter((id) => read<string>("job", id) === job && isIn(id));
   const billed = (job: string) => inJob(job).reduce((sum, id) => sum + part(id), 0);
   const amount = (job: string) => Math.max(0, read("price", job)! + billed(job));
+  /** What came after an invoice that stands, or stands again, in the place of the amount. */
+  const laterThan = (id: string, job: string) =>
+    inJob(job).filter((one) => one !== id && !isInstead(one) && !isOver(id, one));
+  const whole = (invoices: string[]) => invoices.reduce((sum, id) => sum + read("total", id)!, 0);
   return {
     lines,
     write,
@@ -244,28 +250,31 @@ function notebook() {
     bill(id: string, job: string, total: number, choice: string) {
       const was = read<string>("choice", id);
       const without = read("price", job)! + billed(job) - (was && isIn(id) ? part(id) : 0);
+      const next = inJob(job).find((one) => one !== id && isInstead(one) && isOver(one, id));
+      // the price stays that of the later one, which has come in its place
+      if (was === "replace" && choice === "keep" && next)
+        write("instead of", next, read("instead of", next)! - part(id));
       if (!was) write("total", id, total);
       write("job", id, job);
-      if (choice !== "replace") write("instead of", id, 0);
-      else if (was !== "replace") write("instead of", id, without);
       write("choice", id, choice);
-      if (was !== choice) write("over", id, inJob(job).join());
+      if (choice !== "replace") write("instead of", id, 0);
+      else if (was !== "replace") {
+        const later = lines.has(`over ${id}`) ? laterThan(id, job) : [];
+        const covered = inJob(job).filter((one) => !later.includes(one));
+        write("over", id, covered.join());
+        write("instead of", id, without - whole(later));
+      }
     },
     /** Which of two that stand in the place of the amount came later is not known where each phone has written one. */
     mayCorrect(id: string) {
-      const isInstead = (one: string) => read<string>("choice", one) === "replace";
       const others = ids("total").filter((one) => one !== id && read("job", one) === read("job", id));
       return !isInstead(id) || !others.some(isInstead);
     },
     /** In the place of the amount it counts whole, with what came after it. */
     correct(id: string, total: number) {
       const job = read<string>("job", id)!;
-      const over = [id, ...read<string>("over", id)!.split(",")];
-      const later = inJob(job).filter((one) => !over.includes(one));
-      if (read<string>("choice", id) === "replace" && total !== read("total", id)) {
-        const beside = later.reduce((sum, one) => sum + read("total", one)!, 0);
-        write("instead of", id, read("price", job)! + billed(job) - part(id) - beside);
-      }
+      if (isInstead(id) && total !== read("total", id))
+        write("instead of", id, read("price", job)! + billed(job) - part(id) - whole(laterThan(id, job)));
       write("total", id, total);
     },
     /** What its job charges for it stays. */

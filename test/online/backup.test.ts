@@ -867,6 +867,227 @@ test("what is missing comes from a newer file and for a damaged list too, and wh
   assert.deepEqual([ids("jobs")!.sort(), owedBy("c1")], [["j", "later"], 6300]);
 });
 
+test("a full phone gives up an old picture for what is missing, and nothing where that doesn't help", async () => {
+  take("phone", { customers: [customer("c1")] });
+  addJob("missing", 5000);
+  await exchangeOn("phone", "tablet");
+  take("phone");
+  addJob("of the file", 700);
+  const file = fileOfPhone();
+  take("tablet");
+  const proofImage = "data:image/jpeg;base64,".padEnd(3000, "A");
+  const payments = [1, 2].map((id) => ({ id: `p${id}`, amount: id, date: `2025-01-0${id}`, proofImage }));
+  AppDB.putAny("payments", payments);
+  store.limit = store.size() + 50;
+  const lessened = new Set<string>();
+  bringMissing(file, lessened);
+  assert.deepEqual([...lessened], ["payments"]);
+  assert.deepEqual(
+    AppDB.list("payments").map((one) => !!one.proofImage),
+    [false, true],
+  );
+  assert.ok(ids("jobs")!.includes("of the file"));
+
+  AppDB.put("payments", []);
+  store.setItem("jobs", "[{");
+  AppDB.invalidate();
+  store.limit = store.size() + 50;
+  assert.throws(() => bringMissing(file), /جا ندارد/);
+  assert.equal(store.getItem("jobs"), "[{");
+});
+
+/** What the phone holds after each single write of this work: there it may end. */
+function writesOf(work: () => unknown): Record<string, string>[] {
+  const states = [textsOfPhone()];
+  const { setItem, removeItem } = store;
+  const noted = (write: (...texts: [string, string]) => void) =>
+    function (this: typeof store, ...texts: [string, string]) {
+      write.apply(this, texts);
+      states.push(textsOfPhone());
+    };
+  Object.assign(store, { setItem: noted(setItem), removeItem: noted(removeItem) });
+  try {
+    work();
+  } finally {
+    Object.assign(store, { setItem, removeItem });
+  }
+  return states;
+}
+
+test("a restore that ends at any write of the store costs no phone what is newer", async (t) => {
+  const sent = ["corrected 6000", "sent 300", "tablet's 70"];
+  const undone = ["corrected 5000", "deleted 5000"];
+  type File = ReturnType<typeof fileOfPhone>;
+  const onNewPhone = (...restores: ((file: File) => unknown)[]) => ({
+    ...{ phone: "new", stays: sent, staysAway: undone },
+    restore: (file: File) => {
+      localStorage.removeItem("pelmaro_session");
+      for (const restore of restores) restore(file);
+    },
+  });
+  const kinds: Record<string, ReturnType<typeof onNewPhone>> = {
+    "what is missing": {
+      ...{ phone: "phone", stays: [...sent, "unsent 40"], staysAway: undone },
+      restore: bringMissing,
+    },
+    "what is missing, where a list can't be read": {
+      ...{ phone: "phone", stays: sent, staysAway: undone },
+      restore(file) {
+        store.setItem("jobs", "[{".padEnd(5000));
+        AppDB.invalidate();
+        bringMissing(file);
+      },
+    },
+    "back to the file's state": {
+      ...{ phone: "phone", stays: ["sent 300", "tablet's 70"], staysAway: [] },
+      restore: restoreBackup,
+    },
+    "on a new phone": onNewPhone(restoreBackup),
+    "two files on a new phone": onNewPhone(restoreBackup, restoreBackup),
+    "on a new phone, made before the first sign-in": onNewPhone(({ texts, ...file }) => {
+      const isOfRecords = ([key]: [string, string]) => key !== "pelmaro_online_exchange";
+      restoreBackup({ ...file, texts: new Map([...texts].filter(isOfRecords)) });
+    }),
+  };
+  for (const [kind, { phone, restore, stays, staysAway }] of Object.entries(kinds)) {
+    await t.test(kind, async () => {
+      beginAnew();
+      let slot = memorySlot();
+      const exchange = async (...names: string[]) => {
+        for (const name of names) {
+          take(name);
+          await pullBackup(slot);
+          await pushBackup(slot);
+        }
+      };
+      take("phone", { customers: [customer("c1")] });
+      for (const id of ["corrected", "deleted"]) addJob(id, 5000);
+      await exchange("phone", "old");
+      addJob("of the file", 100);
+      const file = fileOfPhone();
+      take("phone");
+      Accounting.setJobAmount("corrected", 6000);
+      AppTrash.softDeleteJob(AppDB.findById("jobs", "deleted")!);
+      addJob("sent", 300);
+      // a restore writes first what gets shorter
+      AppDB.change("jobs", "sent", { description: "x".repeat(5000) });
+      const receipt = { amount: 1000, date: "2025-01-01", method: "cash", note: "", allocations: [] };
+      savePayment({ ...receipt, customerId: "c1" });
+      await exchange("phone", "tablet");
+      addJob("tablet's", 70);
+      await exchange("tablet");
+      take("phone");
+      addJob("unsent", 40);
+      take(phone);
+      const states = writesOf(() => restore(file));
+      const [others, held] = [new Map(phones), await slot.pull()];
+      for (const [end, state] of states.entries()) {
+        phones.clear();
+        for (const [name, texts] of others) phones.set(name, texts);
+        phones.set(phone, state);
+        inUse = "";
+        slot = memorySlot(held);
+        await exchange(phone, "tablet", phone);
+        for (const name of [phone, "tablet"]) {
+          take(name);
+          const jobs = AppDB.list("jobs").map(({ id, amount }) => `${id} ${amount}`);
+          const place = `${name}, ended at write ${end}: ${jobs}`;
+          assert.deepEqual([stays.filter((one) => !jobs.includes(one)), place], [[], place]);
+          assert.deepEqual([staysAway.filter((one) => jobs.includes(one)), place], [[], place]);
+          const amounts = AppDB.list("jobs").map(({ amount }) => Number(amount));
+          assert.equal(owedBy("c1"), amounts.reduce((sum, one) => sum + one, 0) - 1000, place);
+        }
+      }
+      assert.ok(ids("jobs")!.includes("of the file"));
+    });
+  }
+});
+
+test("a phone that goes back while it waits for the server deletes nothing that is newer", async () => {
+  for (const way of ["pull", "push"] as const) {
+    beginAnew();
+    take("phone", { customers: [customer("c1"), customer("deleted")] });
+    await exchangeOn("phone", "tablet");
+    take("phone");
+    const file = fileOfPhone();
+    AppDB.setSync("customers", [customer("c1"), customer("sent")] as any);
+    await exchangeOn("phone");
+    AppDB.append("customers", customer("just sent"));
+    const road = server();
+    const waits = {
+      ...road,
+      async [way](body: any) {
+        const answer = await road[way](body);
+        restoreBackup(file);
+        return answer;
+      },
+    };
+    await (way === "pull" ? pullBackup : pushBackup)(waits);
+    // the page's next turn
+    await pushBackup(server());
+    for (const name of ["tablet", "phone"]) {
+      await exchangeOn(name);
+      const newer = way === "push" ? ["just sent", "sent"] : ["sent"];
+      assert.deepEqual(ids("customers")!.sort(), ["c1", "deleted", ...newer], `${way}, ${name}`);
+    }
+  }
+});
+
+test("a file of one user is whoever's who signs in first on its phone, and each keeps his own slot", async () => {
+  const [old, next] = [user, { sub: "new number" }];
+  take("old", { customers: [customer("c1")], pelmaro_team_exchanged: { teamId: "t", marks: {} } });
+  addJob("j", 5000);
+  await exchangeOn("old");
+  const file = fileOfPhone();
+  take("new");
+  localStorage.removeItem("pelmaro_session");
+  restoreBackup(file);
+
+  /** What the phone and the user's slot say of the job. */
+  const exchangeAs = async (who: Json) => {
+    signIn(who);
+    await pullBackup(server());
+    await pushBackup(server());
+    const { collections } = (await pack.as(who).get("backup/pull")).body;
+    return [AppDB.findById("jobs", "j")?.amount, collections.jobs[0]?.amount];
+  };
+  assert.deepEqual(await exchangeAs(next), [5000, 5000]);
+  assert.equal(AppDB.get("pelmaro_team_exchanged"), null, "the workshop is the old number's");
+  Accounting.setJobAmount("j", 6000);
+  assert.deepEqual(await exchangeAs(next), [6000, 6000]);
+  assert.deepEqual(await exchangeAs(old), [5000, 5000]);
+  assert.deepEqual(await exchangeAs(next), [6000, 6000]);
+  assert.equal(owedBy("c1"), 6000);
+
+  // several users' records are told apart as ever
+  const ofBoth = fileOfPhone();
+  take("third");
+  localStorage.removeItem("pelmaro_session");
+  restoreBackup(ofBoth);
+  signIn({ sub: "somebody else" });
+  const others = server();
+  await pushBackup(others);
+  assert.ok(!JSON.stringify(others.sent).includes("c1"));
+});
+
+test("an invoice that was finished since does not come back unfinished; the old phone's comes along", async () => {
+  const invoice = [{ name: "کلید", price: 5, count: 1 }];
+  take("phone", { deviceUserId: "d_1", dashTheme: "pro", customers: [customer("c1")], invoice });
+  await exchangeOn("phone", "other", "phone");
+  const file = fileOfPhone();
+  AppDB.remove("invoice");
+  bringMissing(file);
+  assert.equal(stored("invoice"), null);
+  take("other");
+  for (const [key, text] of Object.entries({ deviceUserId: "d_2", dashTheme: "pro" }))
+    store.setItem(key, text);
+  bringMissing(file);
+  assert.deepEqual(
+    [stored("invoice"), store.getItem("deviceUserId"), AppDB.lostKeys()],
+    [invoice, "d_1", []],
+  );
+});
+
 test("others' posts are the feed's to bring; one's own stands once", async () => {
   const own = { id: "pf_1", remoteId: "p_1", caption: "تابلو", media: [{ mediaId: "m" }] };
   take("a", { portfolio: [own, { id: "p_2", remoteId: "p_2", remote: true }] });
@@ -983,9 +1204,8 @@ function seeded(seed: number): (below: number) => number {
   return (below) => (state = (state * 48_271) % 2_147_483_647) % below;
 }
 
-function memorySlot() {
-  let slot = { collections: {}, at: null as string | null };
-  let clock = 0;
+function memorySlot(slot = { collections: {}, at: null as string | null }) {
+  let clock = Date.parse(slot.at ?? "") || 0;
   return {
     pull: async () => structuredClone(slot),
     async push({ since, collections }: { since: string | null; collections: Json }) {

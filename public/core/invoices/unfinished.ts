@@ -22,6 +22,12 @@ declare module "../store/stored-keys.ts" {
 }
 
 const FORMS = ["invoiceDraft", "nostalgicInvoiceDraft"];
+/** All that is stored of invoices until they are saved. */
+export const UNFINISHED: readonly string[] = [
+  ...FORMS,
+  ...["invoice", "invoiceDraftItems", "pendingInvoiceItem", "unfinishedInvoices"],
+  ...["invoiceEditDrafts", "nostalgicEditDrafts"],
+];
 
 /** Empty for an invoice to nobody yet. */
 function ownerOf({ jobId, customerId, customerName }: Party): string {

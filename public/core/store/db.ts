@@ -68,7 +68,9 @@ export interface PutOptions<T = never> {
 
 interface Write extends PutOptions<unknown> {
   /** Undefined for a key that is removed. */
-  value: unknown;
+  value?: unknown;
+  /** In the place of a value: stored as it is. */
+  text?: string;
 }
 
 const REFUSED =
@@ -92,7 +94,8 @@ function read(key: string): { raw: string | null; failed: boolean } {
 function anyValue(key: string, fallback: unknown = null): unknown {
   const cached = cache.get(key);
   if (cached) return cached.value;
-  const waiting = step?.get(key) ?? pending.get(key);
+  const written = step?.get(key);
+  const waiting = written ? { value: storedLater(key, written) } : pending.get(key);
   if (waiting) {
     const value = waiting.value === undefined ? fallback : waiting.value;
     cache.set(key, { value, rawLen: 0 });
@@ -112,6 +115,15 @@ function anyValue(key: string, fallback: unknown = null): unknown {
   }
   cache.set(key, { value, rawLen: raw?.length ?? 0 });
   return value;
+}
+
+/** What every later page will read once the running step is stored. */
+function storedLater(key: string, written: Write): unknown {
+  try {
+    return soundRecords(key, JSON.parse(textOf(key, written) ?? ""));
+  } catch {
+    return undefined;
+  }
 }
 
 function get<K extends ValueKey>(key: K): StoredValues[K] | null;
@@ -169,6 +181,8 @@ async function mend(key: string, bad: string): Promise<void> {
   const aside = Object.keys(localStorage).filter(
     (name) => name.startsWith(DAMAGED_PREFIX + key) && read(name).raw === bad,
   );
+  // a restore has put another list in its place
+  if (!aside.length && read(key).raw !== bad) return;
   for (const name of [key, ...aside]) touchKey(name);
   restoreTexts([[key, text], ...aside.map((name) => [name, null] as const)]);
   closeStep();
@@ -234,19 +248,20 @@ function announce(key: string): void {
 }
 
 /** Stores all of these or none. Each value is turned into text once, and a text that stands there already is left. */
-function commit(writes: ReadonlyMap<string, Write>, words?: string): boolean {
+function commit(writes: ReadonlyMap<string, Write>, words?: string, givenUp?: Set<string>): boolean {
   const texts = new Map<string, string | null>();
   for (const [key, entry] of writes) {
     const { raw } = read(key);
-    const text = editedText(raw, entry) ?? textOf(key, entry.value);
+    const text = editedText(raw, entry) ?? textOf(key, entry);
     if (text === undefined) return refuse(writes, words);
     if (raw !== text || damaged.has(key)) {
-      const place = text === null ? null : placeForDamaged(key, entry.value);
+      // a file's text is put there in its place on purpose, as a removal is
+      const place = entry.value === undefined ? null : placeForDamaged(key, entry.value);
       if (place) texts.set(place, raw);
       texts.set(key, text);
     } else keep(key, entry.value, text?.length);
   }
-  const worth = worthOf(writes);
+  const worth = givenUp ? "pictures" : worthOf(writes);
   const lesser = smaller(writes, texts);
   const lessened = (lesser && storeTexts(texts, "nothing")) ?? storeTexts(lesser ?? texts, worth);
   if (!lessened) {
@@ -263,7 +278,8 @@ function commit(writes: ReadonlyMap<string, Write>, words?: string): boolean {
     else forgetChanged(key);
   }
   for (const key of lessened.keys()) if (!writes.has(key)) forgetChanged(key);
-  tellOfPictures(lessened);
+  if (!givenUp) tellOfPictures(lessened);
+  else for (const [key, kind] of lessened) if (kind !== "others") givenUp.add(key);
   return true;
 }
 
@@ -322,7 +338,8 @@ function editedText(raw: string | null, { edits }: Write): string | null {
   return added.length ? `${text.slice(0, -1)},${added.join()}]` : text;
 }
 
-function textOf(key: string, value: unknown): string | null | undefined {
+function textOf(key: string, { text, value }: Write): string | null | undefined {
+  if (text !== undefined) return text;
   if (value === undefined) return null;
   try {
     return JSON.stringify(value);
@@ -359,6 +376,13 @@ const put = <K extends ListKey | ValueKey>(
 const putAny = (key: string, value: unknown, options?: PutOptions<unknown>): boolean =>
   write(key, value, options);
 
+/** Within a step: a file's text, as it is. */
+function putText(key: string, text: string): void {
+  step!.set(key, { text, refused: "" });
+  cache.delete(key);
+  announce(key);
+}
+
 /** Adds a record at the end of a list. */
 const append = <K extends RecordKey>(key: K, record: StoredLists[K]): boolean =>
   put(key, [...list(key), record] as Stored<K>, { edits: new Map([[record as object, null]]) });
@@ -367,11 +391,12 @@ const append = <K extends RecordKey>(key: K, record: StoredLists[K]): boolean =>
  * Runs a step that writes several keys, all or nothing: they are stored when it ends. When it answers false or null,
  * throws, or the store refuses one of them, nothing is stored and the page's copies are dropped, changes made in place
  * included. After a refusal the answer is false for a step that answers true or false, else null; the user reads the
- * words given for it, or none for an empty text.
+ * words given for it, or none for an empty text. With `lessened` old pictures make room for all that is written; it gets
+ * the keys that they were taken from, and the caller tells of it.
  */
-function atomically(work: () => boolean, refused?: string): boolean;
+function atomically(work: () => boolean, refused?: string, lessened?: Set<string>): boolean;
 function atomically<T>(work: () => T, refused?: string): T | null;
-function atomically<T>(work: () => T, refused?: string): T | false | null {
+function atomically<T>(work: () => T, refused?: string, lessened?: Set<string>): T | false | null {
   if (step) return work();
   const writes = new Map<string, Write>();
   step = writes;
@@ -385,14 +410,14 @@ function atomically<T>(work: () => T, refused?: string): T | false | null {
     step = null;
   }
   if (result === false || result === null) forget(writes);
-  else if (!commit(writes, refused)) return typeof result === "boolean" ? false : null;
+  else if (!commit(writes, refused, lessened)) return typeof result === "boolean" ? false : null;
   return result;
 }
 
 /** The text of a key as it would be stored now, with what a running step has changed. */
 function text(key: string): string | null {
   const own = step?.get(key);
-  return own ? (textOf(key, own.value) ?? null) : read(key).raw;
+  return own ? (textOf(key, own) ?? null) : read(key).raw;
 }
 
 function set<K extends ListKey | ValueKey>(key: K, value: Stored<K>): true {
@@ -557,6 +582,7 @@ export const AppDB = {
   anyList,
   put,
   putAny,
+  putText,
   append,
   /** The name by which code outside the modules calls `put`. */
   setSync: put,

@@ -264,14 +264,14 @@ async function putBack(
 }
 
 /**
- * Writes texts that once fitted together: those that shrink first, so that the others find their room. Answers the
- * keys that were refused all the same.
+ * Writes texts that once fitted together, in their order, but those that grow last: there they find their room. Answers
+ * the keys that were refused all the same.
  */
 export function restoreTexts(changed: readonly (readonly [key: string, text: string | null])[]): string[] {
-  const growth = ([key, text]: readonly [string, string | null]) =>
-    (text?.length ?? 0) - (localStorage.getItem(key)?.length ?? 0);
+  const grows = ([key, text]: readonly [string, string | null]) =>
+    Number((text?.length ?? 0) > (localStorage.getItem(key)?.length ?? 0));
   const refused: string[] = [];
-  for (const [key, text] of [...changed].sort((a, b) => growth(a) - growth(b))) {
+  for (const [key, text] of [...changed].sort((a, b) => grows(a) - grows(b))) {
     try {
       if (text === null) localStorage.removeItem(key);
       else localStorage.setItem(key, text);

@@ -6,7 +6,7 @@ import { closeStep, isSafeCopyKey, touchEverything } from "./safe-copy.ts";
 
 export function storedText(key: string): string | null {
   AppDB.flush();
-  return localStorage.getItem(key);
+  return AppDB.text(key);
 }
 
 /** Every key with its text, in the store's own order. A key that cannot be read throws: half a copy is none. */
@@ -36,7 +36,8 @@ export function replaceStore(
   AppDB.flush();
   touchEverything();
   const gone = storedKeys().filter((key) => !keeps(key));
-  const wanted = new Map([...gone.map((key) => [key, null] as const), ...texts]);
+  const wanted = new Map<string, string | null>(texts);
+  for (const key of gone) if (!texts.has(key)) wanted.set(key, null);
   for (const key of wanted.keys()) if (isSafeCopyKey(key)) wanted.delete(key);
   const given = storeTexts(wanted, lessened ? "pictures" : "nothing");
   closeStep();

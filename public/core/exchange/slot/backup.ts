@@ -9,6 +9,7 @@ import { ACCOUNT_KEYS, LEDGER_VERSION } from "../../ledger/keys.ts";
 import { ledgerVersion, migrateIfNeeded } from "../../ledger/migration.ts";
 import { accountId, getSession } from "../../social/session.ts";
 import { AppDB } from "../../store/db.ts";
+import { storedText } from "../../store/whole-store.ts";
 import { gatherOldPayments } from "../../workers/payments.ts";
 import { exchangedIn, isNeverDeleted, marksOf, marksText, readMarks } from "../marks.ts";
 import type { Rows } from "../rows.ts";
@@ -25,6 +26,7 @@ import {
   type Key,
   NONE_YET,
   present,
+  STATE,
   saveExchange,
 } from "./exchanged.ts";
 import { INCOMPLETE, noteWaiting } from "./incomplete.ts";
@@ -61,8 +63,9 @@ export async function pullBackup(server: BackupServer, { replacesList = false } 
   const officialSince = hasList ? (known.officialAt ?? "") : "";
   const answer = await server.pull({ since, officialSince });
   await bringLedgerUpToDate();
-  // somebody else may have signed in while the request was on its way
-  if (accountId() !== user) return answer;
+  AppDB.invalidate(STATE);
+  // while the request was on its way somebody else may have signed in, or a restore has put back an earlier state
+  if (accountId() !== user || (since && exchangeOf(user)?.at !== since)) return answer;
   const isNewPhone = !known && !ACCOUNT_KEYS.some((key) => AppDB.list(key).length);
   const isNew = takeBackup(
     user,
@@ -109,11 +112,9 @@ export function joinFile({ user, exchange, answer, lost }: PhoneBefore, ofFile =
   else AppDB.remove(RESTORED);
   const keys = Object.entries(exchange.keys).map(([key, known]) => {
     const apart = isPutAside(key) ? "" : (now.keys[key as Key]?.apart ?? "");
-    return [key, { ...known, apart: known.apart + apart, ...(isLost(key) && { lost: -1 }) }];
+    return [key, { ...known, apart: known.apart + apart }];
   });
-  if (!saveExchange(user, { ...exchange, keys: Object.fromEntries(keys) })) return false;
-  settleExchange();
-  return true;
+  return saveExchange(user, { ...exchange, keys: Object.fromEntries(keys) });
 }
 
 /** Records of the time before the ledger enter it before another ledger joins it. */
@@ -136,6 +137,7 @@ export async function pushBackup(server: BackupServer): Promise<Json | null> {
       noteWaiting(true);
       throw new Error("NO_ROOM");
     }
+    const noted = storedText(STATE);
     const changes = unsent(exchange);
     const team = unsentTeam(exchange);
     if (!changes.size && !team) return answer;
@@ -147,7 +149,8 @@ export async function pushBackup(server: BackupServer): Promise<Json | null> {
       await pullBackup(server);
       continue;
     }
-    if (accountId() !== user) return answer;
+    // a restore, or another open page, has noted what holds now
+    if (accountId() !== user || storedText(STATE) !== noted) return answer;
     noteSent(user, { ...exchange, ...(team && { team: printOf(team) }) }, changes, answer);
     // whether the official list was taken shows in the next pull
     if (!changes.has("categories")) return answer;

@@ -11,6 +11,7 @@ import { storedKeys, storedText } from "../../store/whole-store.ts";
 import { ALL_WORKER_KEYS } from "../../trash/entries.ts";
 import { SELF_WORKER_ID } from "../../workers/self.ts";
 import { contentMark, type Marks, marksText, readMarks, rowMark } from "../marks.ts";
+import { GUEST } from "../workshop/guest.ts";
 import { ACTIVE, EXCHANGED, TIMES } from "../workshop/team-state.ts";
 import {
   ALWAYS,
@@ -21,6 +22,7 @@ import {
   formOf,
   type Key,
   presentRows,
+  STATE,
   saveExchange,
   stored,
 } from "./exchanged.ts";
@@ -41,8 +43,10 @@ const inTheseBooks = (exchange: Exchange): Known | undefined =>
  * user's slot never gets them. False when the store has no room to note it.
  */
 export function claimPhone(user: string): boolean {
-  const { user: last, users } = stored();
+  const { user: last, users, ofFile } = stored();
   if (last === user || !Object.keys(users).length) return true;
+  // one user's own books, restored on a phone that nobody has signed in on: he may have another number now
+  if (ofFile && Object.keys(users).length === 1 && !AppDB.get(GUEST)) return forgetExchanges();
   const before = own(users, user);
   const here = before && inTheseBooks(before);
   const keys: Exchange["keys"] = { ...before?.keys };
@@ -60,7 +64,11 @@ export function claimPhone(user: string): boolean {
       return theirs && id !== user && isLater ? [readMarks(theirs.keys[key]?.apart ?? "")] : [];
     });
     const apart = othersIn(key, his?.keys[key], his && since, names);
-    keys[key] = { rows: "", ...(his ?? before)?.keys[key], same: "", apart: marksText(apart) };
+    const known = { rows: "", ...(his ?? before)?.keys[key], same: "", apart: marksText(apart) };
+    // what another has taken over since he has not deleted: his slot gives it back
+    const marks = readMarks(known.rows);
+    const left = new Map([...marks].filter(([id]) => !apart.has(id)));
+    keys[key] = left.size < marks.size ? { ...known, rows: marksText(left), missed: true } : known;
     // of books that he has not seen he has deleted nothing; and while others were here, his slot may have changed
     if (isOfBooks && before && his !== before)
       Object.assign(keys[key], { missed: true, ...(!his && { rows: "" }) });
@@ -93,6 +101,13 @@ export function claimPhone(user: string): boolean {
   else takeText(ACTIVE);
   return true;
 }
+
+/** The phone's records are then whoever's who signs in. */
+const forgetExchanges = (): boolean =>
+  AppDB.atomically(() => {
+    for (const key of [STATE, EXCHANGED, TIMES, ACTIVE]) AppDB.remove(key);
+    return true;
+  }, "");
 
 /** The marks of the phone's rows that are not the user's; without `since`, what those after him found, none is. */
 function othersIn(

@@ -28,7 +28,7 @@ import {
   type Key,
   NONE_YET,
   presentRows,
-  STATE,
+  saveExchange,
   stored,
 } from "./exchanged.ts";
 
@@ -40,38 +40,46 @@ import {
 declare module "../../store/stored-keys.ts" {
   interface UserValues {
     /** What the file's records said, until the phone has exchanged them: what differs from it was changed here since. */
-    pelmaro_restored_file: Partial<Record<Key, string>>;
+    pelmaro_restored_file: FileMarks | typeof TO_BE_NOTED;
   }
 }
 
+type FileMarks = Partial<Record<Key, string>>;
+
 export const RESTORED = "pelmaro_restored_file";
+/** Stored with the file's records, until what they say is noted in its place: the page may end in between. */
+export const TO_BE_NOTED = "to be noted";
 const QUIET = { refused: "" };
 
-export const restoredMarks = (): Partial<Record<Key, string>> => AppDB.get(RESTORED) ?? {};
+export function restoredMarks(): FileMarks {
+  const noted = AppDB.get(RESTORED) ?? {};
+  return noted === TO_BE_NOTED ? presentMarks() : noted;
+}
 
 /** Whether this phone itself has exchanged with somebody's slot. */
 export const isInUse = (): boolean => !stored().ofFile && Object.keys(stored().users).length > 0;
 
-/** What the store says of an exchange has come with a file: it is not this phone's. */
-export function noteFilesExchange(): void {
-  if (isInUse()) AppDB.put(STATE, { ...stored(), ofFile: true }, QUIET);
+/** To be called once the file's records are on the phone. */
+export const noteRestoredFile = (): void => noteMarks(presentMarks());
+
+/** What has been joined with the slot is no file's any more. */
+export function noteJoined(isJoined: (key: Key) => boolean): void {
+  const left = Object.entries(restoredMarks()).filter(([key]) => !isJoined(key as Key));
+  noteMarks(Object.fromEntries(left));
 }
 
-/** To be called once the file's records are on the phone. */
-export function noteRestoredFile(): void {
+function noteMarks(marks: FileMarks): void {
+  if (Object.keys(marks).length) AppDB.put(RESTORED, marks, QUIET);
+  else AppDB.remove(RESTORED);
+}
+
+function presentMarks(): FileMarks {
   const marks = [...BACKUP_KEYS, "categories" as const].flatMap((key) => {
     // a sign-in writes a profile of its own, which says nothing against the slot's
     const rows = formOf(key) === "record" ? null : presentRows(key);
     return rows?.size ? [[key, marksText(marksOf(key, rows))]] : [];
   });
-  if (marks.length) AppDB.put(RESTORED, Object.fromEntries(marks), QUIET);
-}
-
-/** What has been joined with the slot is no file's any more. */
-export function noteJoined(isJoined: (key: Key) => boolean): void {
-  const left = Object.entries(restoredMarks()).filter(([key]) => !isJoined(key as Key));
-  if (left.length) AppDB.put(RESTORED, Object.fromEntries(left), QUIET);
-  else AppDB.remove(RESTORED);
+  return Object.fromEntries(marks);
 }
 
 /**
@@ -133,7 +141,13 @@ export interface PhoneBefore {
 
 export function phoneBefore(): PhoneBefore {
   const user = accountId();
-  const exchange = exchangeOf(user) ?? NONE_YET;
+  const noted = exchangeOf(user) ?? NONE_YET;
+  const lost = lostSince(noted);
+  const exchange = { ...noted, keys: { ...noted.keys } };
+  for (const key of lost) {
+    const known = noted.keys[key];
+    if (known) exchange.keys[key] = { ...known, lost: -1 };
+  }
   const held = exchangedKeys().flatMap((key) => {
     const rows = presentRows(key) ?? (formOf(key) === "list" ? new Map() : null);
     return rows ? [[key, { rows }] as const] : [];
@@ -141,8 +155,15 @@ export function phoneBefore(): PhoneBefore {
   const collections = { [TEAM_EXCHANGED]: sharedState() ?? {}, ...collectionsOf(new Map(held)) };
   const officialCategories = [...(presentRows("categories")?.values() ?? [])];
   const at = exchange.at ?? new Date(0).toISOString();
-  return { user, exchange, answer: { at, collections, officialCategories }, lost: lostSince(exchange) };
+  return { user, exchange, answer: { at, collections, officialCategories }, lost };
 }
+
+/** Lists that can't be read make way for a file's, with the note that nobody has deleted what was in them. */
+export const removeDamaged = ({ user, exchange }: PhoneBefore, keys: readonly string[]): boolean =>
+  AppDB.atomically(() => {
+    for (const key of keys) AppDB.remove(key);
+    return saveExchange(user, exchange);
+  }, "");
 
 /** Records have gone since without anybody deleting them. */
 export const lostSince = ({ keys }: Exchange): Key[] =>
