@@ -118,6 +118,8 @@ export interface InvoicePart {
   /** The invoice's. */
   id: string;
   total: number;
+  /** What of that is tax, less what was rounded off: a further invoice adds its own. */
+  tax?: number;
   /** How much of the amount it stands in the place of; 0 where the job had none. */
   replaced?: number;
   /** That was all of it: the other invoices whose money it stands for as well. */

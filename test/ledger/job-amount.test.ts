@@ -959,6 +959,17 @@ const stories: [what: string, job: number, steps: () => void, owed: number][] = 
     6322,
   ],
   [
+    "taxed as usual, the invoice deleted, and issued anew",
+    5000,
+    () => {
+      taxed(9);
+      issue("first", { taxPercent: 9 });
+      remove("first");
+      issue("second", { taxPercent: 9 });
+    },
+    5450,
+  ],
+  [
     "taxed on the first invoice alone",
     5000,
     () => {

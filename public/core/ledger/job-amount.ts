@@ -1,4 +1,4 @@
-import { invoiceWorth } from "../../common/currency.ts";
+import { converted, invoiceWorth } from "../../common/currency.ts";
 import { isRealCustomer } from "../../common/ids.ts";
 import type { Invoice, InvoicePart, Job } from "../../common/records.ts";
 import {
@@ -50,13 +50,20 @@ function amountOfJob(job: Job): JobAmount {
   return job.invoiceParts ? amount : { ...amount, parts: formerParts(job) };
 }
 
+function ownPart(invoice: PendingInvoice): InvoicePart {
+  const { id, tax, roundCut = 0, currency } = invoice;
+  const part = { id, total: invoiceWorth(invoice) };
+  return tax ? { ...part, tax: Math.round(converted(tax - roundCut, currency)) } : part;
+}
+
 /** On older records only the invoices' link flags tell of them. */
 const formerParts = (job: Job): InvoicePart[] =>
   findInvoicesForJob(job.id)
     .filter((invoice) => isInJobAmount(invoice) && !isAnothers(invoice, job))
     .map((invoice) => {
-      const { id, jobAmountMode, _lastAppliedTotal } = invoice;
-      const part = { id, total: _lastAppliedTotal ?? invoiceWorth(invoice) };
+      const { jobAmountMode, _lastAppliedTotal } = invoice;
+      const part = ownPart(invoice);
+      part.total = _lastAppliedTotal ?? part.total;
       return jobAmountMode === "replace" ? { ...part, replaced: 0 } : part;
     });
 
@@ -69,7 +76,7 @@ function begun(job: Job): JobAmount & { sum: number } {
   return {
     sum: sum(invoices.filter(isNewest), invoiceWorth),
     parts: invoices.filter(isInJobAmount).map((invoice) => {
-      const part = { id: invoice.id, total: invoiceWorth(invoice) };
+      const part = ownPart(invoice);
       const { replaced, over } = parts.find(({ id }) => id === part.id) ?? {};
       if (!isNewest(invoice)) return { ...part, replaced: part.total, over };
       return replaced === undefined ? part : { ...part, replaced: 0, over: over?.length ? over : undefined };
@@ -108,10 +115,9 @@ export const proposedAnswer = (job: Job, invoice: PendingInvoice): Place["answer
 
 const withInvoice = (amount: JobAmount, invoice: PendingInvoice, place: Partial<Place>): JobAmount => {
   const { former, replaced } = place;
-  const { id } = invoice;
   // it may come in the place of one that stood for it
-  const over = place.over?.filter((other) => other !== id);
-  return withPart(amount, former, { id, total: invoiceWorth(invoice), replaced, over });
+  const over = place.over?.filter((id) => id !== invoice.id);
+  return withPart(amount, former, { ...ownPart(invoice), replaced, over });
 };
 
 function withPart({ sum: before, parts }: JobAmount, former?: InvoicePart, part?: InvoicePart): JobAmount {

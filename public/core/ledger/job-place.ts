@@ -117,12 +117,8 @@ function isBargainedDown(titled: number[], job: Job, amount: JobAmount, untaxed:
 const agreedPrice = ({ parts }: JobAmount): number => parts.find(isInstead)?.replaced ?? 0;
 
 /** The amount as a further invoice bills it, which adds tax and rounding of its own. */
-export function withoutTax(amount: JobAmount): number {
-  const invoices = standing(amount).flatMap(({ id, isLeft }) => (!isLeft && findInvoice(id)) || []);
-  const added = ({ tax = 0, roundCut = 0, currency }: Invoice) =>
-    tax ? Math.round(converted(tax - roundCut, currency)) : 0;
-  return (amount.sum ?? 0) - sum(invoices, added);
-}
+export const withoutTax = (amount: JobAmount): number =>
+  (amount.sum ?? 0) - sum(standing(amount), ({ tax = 0 }) => tax);
 
 export const wholeAmount = (amount: JobAmount, own?: InvoicePart) => ({
   replaced: restBeside([], amount, own),

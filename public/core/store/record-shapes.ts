@@ -220,7 +220,9 @@ export const SHAPES: {
       media: MEDIA,
       checklist: { fields: { text: "text" } },
       amount: "amount",
-      invoiceParts: { fields: { id: "text", total: "sum", replaced: "number", over: "texts" } },
+      invoiceParts: {
+        fields: { id: "text", total: "sum", tax: "number", replaced: "number", over: "texts" },
+      },
       shortfall: "amount",
       status: "text",
       color: "text",
