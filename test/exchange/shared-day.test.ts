@@ -36,7 +36,7 @@ test("two phones change a day that jobs share, each the hours of another job", a
     ["V 08-17", "K 15-17", "V off", 200, "K off", 0],
     ["V 08-17", "K 15-17", "L 16-19", 1100, "V off", 400],
     ["V 08-17, K 15-17", "V off", "K off", 0, "", 0],
-    ["V 08-17, K 15-17", "V 08-15", "K 10-12", 700, "V off", 200],
+    ["V 08-17, K 15-17", "V 08-15", "K 14-16", 800, "V off", 200],
     ["V 08-17, K 15-17", "V off", "L 16-19", 400, "L off", 200],
   ];
   for (const begin of [slot, workshop]) {

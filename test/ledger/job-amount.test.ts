@@ -872,6 +872,26 @@ const stories: [what: string, job: number, steps: () => void, owed: number][] = 
     5500,
   ],
   [
+    "two stages, and one for all, bargained down",
+    60000,
+    () => {
+      issue("first", { at: 30000 });
+      issue("second", { at: 30000 });
+      issue("all", { at: 54000 });
+    },
+    54000,
+  ],
+  [
+    "settled, and issued for less at a second visit",
+    60000,
+    () => {
+      issue("first");
+      pay(60000);
+      issue("second", { at: 50000 });
+    },
+    50000,
+  ],
+  [
     "a quote, a deposit, and an invoice for just the rest",
     60000,
     () => {
@@ -949,10 +969,22 @@ const stories: [what: string, job: number, steps: () => void, owed: number][] = 
     5450,
   ],
   [
-    "taxed as usual, wire, and then all of it",
+    "taxed as usual, a new price typed, and issued for that",
+    60000,
+    () => {
+      taxed(9);
+      issue("first", { taxPercent: 9 });
+      price(55000);
+      issue("second", { taxPercent: 9 });
+    },
+    59950,
+  ],
+  [
+    "taxed as usual, wire, and one for all",
     5000,
     () => {
       taxed(9);
+      issue("first", { taxPercent: 9 });
       write("wire", [800], { taxPercent: 9 });
       issue("second", { taxPercent: 9 });
     },

@@ -303,7 +303,11 @@ test("each job keeps the hours that it logged of a day; those of several jobs co
     ["K 08-14, V 12-17", 900],
     ["V 08-17, K 15-17, K off", 900],
     ["V 08-17, K 15-17, K 10-12", 900],
-    ["V 08-17, K 15-17, K 10-12, V off", 200],
+    ["V 08-17, K 15-17, K 14-16, V off", 200],
+    ["V 08-17, K 15-17, K 10-12, V off", 400],
+    ["V 16-20, K 08-17, K 18-22", 1400],
+    ["V 16-20, K 08-17, K 18-22, K off", 400],
+    ["V whole, K whole, L 13-17", 800],
     ["V 08-17, K 08-17, V off", 900],
     ["V 08-17, K 10-12, V 08-15", 700],
     ["V 08-17, V 08-15", 700],
@@ -386,16 +390,16 @@ test("whatever the jobs of a day log, correct and take back, it is worth what th
     const isMeasured = !!below(2);
     const worker = isMeasured ? HOURLY : DAILY;
     start({ workers: [worker], jobs: jobs.map((id) => job(id)) });
-    const logged = new Map<string, string>();
-    const some = (held = ""): string => {
+    const logged = new Map<string, string[]>();
+    const some = (): string => {
       if (!isMeasured) return below(2) ? "whole" : "half";
       const from = 8 + below(9);
       const to = from + 1 + below(17 - from + 1);
-      const [start = from, end = to] = held.split("-").filter(Boolean).map(Number);
-      // hours apart from its own are no correction
-      const hours = [from, to].map((hour) => String(hour).padStart(2, "0")).join("-");
-      return from < end && start < to ? hours : some(held);
+      return [from, to].map((hour) => String(hour).padStart(2, "0")).join("-");
     };
+    /** Hours apart from the job's own are a second shift; any others correct what they meet. */
+    const isCorrected = (one: string, hours: string) =>
+      !isMeasured || (one.slice(0, 2) < hours.slice(3) && hours.slice(0, 2) < one.slice(3));
     const worth = (all: readonly string[]): number => {
       if (!isMeasured) return 500 * (all.includes("whole") ? 2 : Math.min(2, all.length));
       const isWorked = (hour: number) =>
@@ -404,12 +408,13 @@ test("whatever the jobs of a day log, correct and take back, it is worth what th
     };
     for (let i = 0; i < 12; i++) {
       const id = jobs[below(jobs.length)]!;
-      const hours = logged.has(id) && !below(2) ? "off" : some(logged.get(id));
+      const hours = logged.has(id) && !below(2) ? "off" : some();
+      const held = logged.get(id) ?? [];
       log.push(`${id} ${hours}`);
       step(id, hours);
       if (hours === "off") logged.delete(id);
-      else logged.set(id, hours);
-      assert.equal(accountOf(worker).wage, worth([...logged.values()]));
+      else logged.set(id, [...held.filter((one) => !isCorrected(one, hours)), hours]);
+      assert.equal(accountOf(worker).wage, worth([...logged.values()].flat()));
       assert.deepEqual(
         jobs.filter((one) => workDays(one).some(({ workerIds }) => workerIds?.length)),
         jobs.filter((one) => logged.has(one)),
@@ -423,7 +428,7 @@ test("whatever the jobs of a day log, correct and take back, it is worth what th
       log.push(`${id} ${agreed.has(id) ? "agreed" : "not agreed"}`);
       changeJob(id, (one) => setFixedPay(one, "a", agreed.has(id) ? 5000 : 0));
       const others = [...logged].filter(([one]) => !agreed.has(one));
-      const owed = worth(others.map(([, hours]) => hours)) + 5000 * (logged.size - others.length);
+      const owed = worth(others.flatMap(([, hours]) => hours)) + 5000 * (logged.size - others.length);
       assert.equal(accountOf(worker).wage, owed);
     }
   });

@@ -67,8 +67,13 @@ function billedBy(invoice: PendingInvoice, job: Job, amount: JobAmount, own?: In
   if (!own && invoices.length) {
     if (stoodForAll || billsAgain(titled, sums, amount, untaxed)) return wholeAmount(amount);
     const quote = invoices.find(isInstead);
-    if (quote && isBargainedDown(titled, job, amount, untaxed))
-      return { replaced: quote.total, over: [quote.id, ...(quote.over ?? [])] };
+    if (quote && isBargainedDown(titled, sums, job, amount, untaxed)) {
+      // what was added to the price that was agreed stays beside
+      const isBeside = untaxed > agreedPrice(amount);
+      return isBeside
+        ? { replaced: quote.total, over: [quote.id, ...(quote.over ?? [])] }
+        : wholeAmount(amount);
+    }
   }
   if (rest <= 0) return null;
 
@@ -100,25 +105,39 @@ function billsAgain(titled: number[], sums: number[], amount: JobAmount, untaxed
 
 /**
  * Less than a quarter below the price that was agreed, the job's own line is the same work, bargained down. It is not
- * where it bills just what is left of that: after a deposit, or without the material that was added.
+ * where more than that is paid already, or where it bills just what is left: after a deposit, or without the material that
+ * was added.
  */
-function isBargainedDown(titled: number[], job: Job, amount: JobAmount, untaxed: number): boolean {
+function isBargainedDown(
+  titled: number[],
+  sums: number[],
+  job: Job,
+  amount: JobAmount,
+  untaxed: number,
+): boolean {
   const { sum: all = 0, parts } = amount;
   const price = agreedPrice(amount);
   const { paid, discount } = jobEffectivePaid(job.customerId, job.id);
   const material = sum(parts, (part) => (isInstead(part) ? 0 : part.total));
   const rests = [all, untaxed, price].flatMap((one) => [one - paid - discount, one - material]);
+  const isRest = [...titled, ...sums].some((one) => rests.includes(one));
   return (
-    2 * all > price && titled.some((line) => line < price && 4 * line > 3 * price && !rests.includes(line))
+    2 * all > price &&
+    sums[0]! >= paid &&
+    !isRest &&
+    titled.some((line) => line < price && 4 * line > 3 * price)
   );
 }
 
 /** What the first invoice in the place of the amount stood for. */
 const agreedPrice = ({ parts }: JobAmount): number => parts.find(isInstead)?.replaced ?? 0;
 
-/** The amount as a further invoice bills it, which adds tax and rounding of its own. */
-export const withoutTax = (amount: JobAmount): number =>
-  (amount.sum ?? 0) - sum(standing(amount), ({ tax = 0 }) => tax);
+/** The amount as a further invoice bills it, which adds tax of its own. What was typed since is the price without tax. */
+export function withoutTax(amount: JobAmount): number {
+  const { sum: all = 0 } = amount;
+  const parts = standing(amount);
+  return restBeside(parts, amount) ? all : all - sum(parts, ({ tax = 0 }) => tax);
+}
 
 export const wholeAmount = (amount: JobAmount, own?: InvoicePart) => ({
   replaced: restBeside([], amount, own),

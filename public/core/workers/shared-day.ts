@@ -75,10 +75,9 @@ function withWhole(parts: readonly DayPart[]): readonly DayPart[] {
 /** A whole or half day holds what is shorter, unless it comes to more together or lies outside. */
 function hoursOf(parts: readonly DayPart[]): DayHours & { date: string } {
   const typed = inOrder(parts)[0]!;
-  const others = parts.filter((part) => part !== typed);
+  const others = parts.filter((part) => part !== typed && !(isWholeDay(typed) && isWholeDay(part)));
   const isMore = isByTheHour(typed) || hoursOfAll(others).hours! > lengthOf(typed);
-  const isOutside = (part: DayPart) =>
-    isByTheHour(part) && isWholeDay(typed) && hoursBeside(part, [typed]).hours === lengthOf(part);
+  const isOutside = (part: DayPart) => isByTheHour(part) && isWholeDay(typed) && areApart(part, typed);
   const counted = oldestFirst([typed, ...others.filter((part) => isMore || isOutside(part))]);
   const together = hoursOfAll(counted);
   const longest = counted.reduce((one, next) => (lengthOf(next) > lengthOf(one) ? next : one));
@@ -134,12 +133,22 @@ export function takenUp(
     // one amount pays it for all of them; of an older record the others had no more than some of its hours
     return !!part.fixedForJob || others.every((id) => part.partJobIds?.includes(id));
   };
-  const parts = same.flatMap(apart);
+  // a second shift on the job comes beside the first, as it does on a day that nobody shares
+  const isOtherShift = (part: DayPart) =>
+    jobsOfDay(part).some((id) => jobs.includes(id)) &&
+    [part, next].every(isByTheHour) &&
+    areApart(part, next);
+  const [shifts, parts] = [true, false].map((isOther) =>
+    same.flatMap(apart).filter((part) => isOtherShift(part) === isOther),
+  );
   return {
-    former: parts.filter(isFormer),
-    shared: parts.filter((part) => !isFormer(part)).map((part) => offJobs(part, jobs)),
+    former: parts!.filter(isFormer),
+    shared: [...shifts!, ...parts!.filter((part) => !isFormer(part)).map((part) => offJobs(part, jobs))],
   };
 }
+
+const areApart = (part: WorkedHours, other: WorkedHours): boolean =>
+  hoursBeside(part, [other]).hours === lengthOf(part);
 
 /** A day by its type has no times of its own: what is shorter lies within it, as it does within what is longer. */
 const covers = (day: WorkedHours, part: WorkedHours): boolean =>
