@@ -114,9 +114,20 @@ export function restoreBackup(backup: CheckedBackup, lessened = new Set<string>(
   if (user) file.set(STATE, JSON.stringify({ user, users: { [user]: NONE_YET } }));
   else if (ofFile) file.set(STATE, JSON.stringify({ ...parsedObject(ofFile), ofFile: true }));
   const workshop = AppDB.get(EXCHANGED);
-  // stored before the records: by the note of an earlier exchange all that the file lacks would count as deleted
+  // by the note of an exchange all that is not there yet would count as deleted: none stands while records are stored
   const first: [string, string] = user ? [STATE, file.get(STATE)!] : [RESTORED, JSON.stringify(TO_BE_NOTED)];
-  replaceStore(new Map([first, ...file]), isOwnKey, lessened);
+  const notes = user ? [EXCHANGED] : [EXCHANGED, STATE];
+  const isNote = ([key]: [string, string]) => notes.includes(key);
+  const earlier = [...storedTexts()].filter(isNote);
+  for (const [key] of earlier) AppDB.remove(key);
+  const texts = [first, ...[...file].filter((text) => !isNote(text)), ...[...file].filter(isNote)];
+  try {
+    replaceStore(new Map(texts), isOwnKey, lessened);
+  } catch (error) {
+    for (const text of earlier) setText(...text);
+    AppDB.invalidate();
+    throw error;
+  }
   if (!user) noteRestoredFile();
   noteRestored(workshop);
   return file.size;

@@ -960,11 +960,15 @@ test("a restore that ends at any write of the store costs no phone what is newer
           await pushBackup(slot);
         }
       };
-      take("phone", { customers: [customer("c1")] });
+      take("phone", { customers: [customer("c1")], workers: [{ id: "w", name: "علی" }] });
+      AppDB.putAny("workerPayments_w", [{ id: "wp", amount: 500, date: "2025-01-01" }]);
       for (const id of ["corrected", "deleted"]) addJob(id, 5000);
       await exchange("phone", "old");
       addJob("of the file", 100);
-      const file = fileOfPhone();
+      const made = fileOfPhone();
+      // the browser may hold any key first
+      const note = ["pelmaro_online_exchange", made.texts.get("pelmaro_online_exchange")!] as const;
+      const file = { ...made, texts: new Map([note, ...made.texts]) };
       take("phone");
       Accounting.setJobAmount("corrected", 6000);
       AppTrash.softDeleteJob(AppDB.findById("jobs", "deleted")!);
@@ -978,7 +982,7 @@ test("a restore that ends at any write of the store costs no phone what is newer
       await exchange("tablet");
       take("phone");
       addJob("unsent", 40);
-      take(phone);
+      take(phone, { customers: [], workers: [], jobs: [] });
       const states = writesOf(() => restore(file));
       const [others, held] = [new Map(phones), await slot.pull()];
       for (const [end, state] of states.entries()) {
@@ -994,6 +998,7 @@ test("a restore that ends at any write of the store costs no phone what is newer
           const place = `${name}, ended at write ${end}: ${jobs}`;
           assert.deepEqual([stays.filter((one) => !jobs.includes(one)), place], [[], place]);
           assert.deepEqual([staysAway.filter((one) => jobs.includes(one)), place], [[], place]);
+          assert.equal(AppDB.anyList("workerPayments_w").length, 1, `${place}, the worker's pay`);
           const amounts = AppDB.list("jobs").map(({ amount }) => Number(amount));
           assert.equal(owedBy("c1"), amounts.reduce((sum, one) => sum + one, 0) - 1000, place);
         }
@@ -1068,6 +1073,46 @@ test("a file of one user is whoever's who signs in first on its phone, and each 
   const others = server();
   await pushBackup(others);
   assert.ok(!JSON.stringify(others.sent).includes("c1"));
+});
+
+test("what one of two numbers has deleted stays deleted for him where both go on from one file", async () => {
+  const deletions: Record<string, () => unknown> = {
+    job: () => AppTrash.softDeleteJob(AppDB.findById("jobs", "deleted")!),
+    receipt: () => AppTrash.softDeletePayment(AppDB.list("payments")[0]!),
+  };
+  for (const [what, remove] of Object.entries(deletions)) {
+    beginAnew();
+    const next = { sub: `other number of ${user.sub}` };
+    take("old", { customers: [customer("c1")] });
+    for (const id of ["j", "deleted"]) addJob(id, 5000);
+    const receipt = { amount: 1000, date: "2025-01-01", method: "cash", note: "", allocations: [] };
+    savePayment({ ...receipt, customerId: "c1" });
+    await exchangeOn("old");
+    const file = fileOfPhone();
+    remove();
+    await exchangeOn("old");
+    const owed = owedBy("c1");
+    assert.equal(owed, what === "job" ? 4000 : 10_000);
+
+    take("new");
+    localStorage.removeItem("pelmaro_session");
+    restoreBackup(file);
+    for (const who of [next, user, next, user]) {
+      signIn(who);
+      await pullBackup(server());
+      await pushBackup(server());
+    }
+    for (const [name, who, sum] of [
+      ["old", user, owed],
+      ["his next phone", user, owed],
+      ["the other's next phone", next, 9000],
+    ] as const) {
+      take(name, {}, who);
+      await pullBackup(server());
+      await pushBackup(server());
+      assert.equal(owedBy("c1"), sum, `${what}, ${name}`);
+    }
+  }
 });
 
 test("an invoice that was finished since does not come back unfinished; the old phone's comes along", async () => {

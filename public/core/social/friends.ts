@@ -106,7 +106,10 @@ export function applyFriends(answer: FriendLists | Json): void {
   const { friends, incoming, outgoing } = answer;
   if (Array.isArray(friends)) {
     const aliases = new Map(loadFriends().map((friend) => [friendIdentity(friend), friend.alias]));
-    const named = distinct(records<FriendEntry>(friends)).map((friend) => {
+    const wanted = distinct(records<FriendEntry>(friends)).filter(
+      ({ id, key, publicId }) => !isBlocked(id, key, publicId),
+    );
+    const named = wanted.map((friend) => {
       const alias = aliases.get(friendIdentity(friend));
       return alias ? { ...friend, alias } : friend;
     });

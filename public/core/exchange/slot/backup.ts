@@ -213,7 +213,7 @@ function unsent({ keys }: Exchange): Map<Key, Change> {
     // what the phone has not received yet is not written over
     if (!print || !known || known.missed || print === known.same) continue;
     if (key === "categories" && print === offered) continue;
-    const rows = changedRows(key, known);
+    const rows = changedRows(key, keys);
     if (rows) changes.set(key, { rows, print });
   }
   return changes;

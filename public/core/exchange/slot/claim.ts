@@ -159,7 +159,7 @@ function booksOf({ aside, keys, team, turn, shared }: Exchange): Known {
   return { aside, keys: Object.fromEntries(ofBooks), team, turn, shared };
 }
 
-const hasNews = ({ keys }: Exchange): boolean => COLLECTIONS.some((key) => !!changedRows(key, keys[key]));
+const hasNews = ({ keys }: Exchange): boolean => COLLECTIONS.some((key) => !!changedRows(key, keys));
 
 /** Whether the phone has changes of somebody who was signed in before: only he can send them. */
 export const hasOthersUnsent = (): boolean =>

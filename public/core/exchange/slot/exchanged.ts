@@ -3,6 +3,7 @@ import { fingerprint } from "../../../common/fingerprint.ts";
 import { idText } from "../../../common/ids.ts";
 import { isObject, type Json } from "../../../common/json.ts";
 import { own } from "../../../common/own.ts";
+import type { LedgerEntry } from "../../../common/records.ts";
 import { type Collection, WORKER_RECORDS } from "../../../common/team-collections.ts";
 import { accountId } from "../../social/session.ts";
 import { AppDB } from "../../store/db.ts";
@@ -176,12 +177,29 @@ export function isApart(key: Key, apart: Marks, id: string, row: unknown): boole
 }
 
 /** The phone's rows of a key that take part, where they differ from what was exchanged; null where they don't. */
-export function changedRows(key: Key, known: ExchangedKey | undefined): Rows | null {
+export function changedRows(key: Key, keys: Exchange["keys"]): Rows | null {
+  const known = keys[key];
   const rows = known && present(key).print !== known.same && presentRows(key);
   if (!rows) return null;
   const apart = readMarks(known.apart);
   const shared: Rows = new Map([...rows].filter(([id, row]) => !isApart(key, apart, id, row)));
+  if (key === "ledger") endOthers(shared as Map<string, LedgerEntry>, keys);
   return hasChanged(shared, exchangedIn(readMarks(known.rows)), key) ? shared : null;
+}
+
+/**
+ * Two numbers may have gone on from one file. What only the other one has still on this phone, as a job that this one has
+ * deleted, is charged and paid in the other's accounts alone.
+ */
+function endOthers(ledger: Map<string, LedgerEntry>, keys: Exchange["keys"]): void {
+  const apart = (key: Key) => readMarks(keys[key]?.apart ?? "");
+  const others = { job: apart("jobs"), invoice: apart("savedInvoices"), payment: apart("payments") };
+  for (const [id, row] of ledger) {
+    const { type, refType, refId, paymentId, voided } = row;
+    const [kind, about] = type === "payment" ? ["payment", paymentId] : [refType, refId];
+    if (voided || !about || !others[kind as keyof typeof others]?.has(rowMark(about))) continue;
+    ledger.set(id, { ...row, voided: true });
+  }
 }
 
 /** Tells of the phone's rows which ones somebody else has left there who was signed in before. */
