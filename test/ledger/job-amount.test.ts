@@ -872,6 +872,16 @@ const stories: [what: string, job: number, steps: () => void, owed: number][] = 
     5500,
   ],
   [
+    "the same to the round price with tax",
+    60000,
+    () => {
+      taxed(9);
+      issue("first", { taxPercent: 9 });
+      issue("second", { at: 55046, taxPercent: 9 });
+    },
+    60000,
+  ],
+  [
     "two stages, and one for all, bargained down",
     60000,
     () => {

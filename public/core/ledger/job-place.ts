@@ -119,7 +119,8 @@ function isBargainedDown(
   const price = agreedPrice(amount);
   const { paid, discount } = jobEffectivePaid(job.customerId, job.id);
   const material = sum(parts, (part) => (isInstead(part) ? 0 : part.total));
-  const rests = [all, untaxed, price].flatMap((one) => [one - paid - discount, one - material]);
+  const billed = [paid + discount, material].filter((one) => one > 0);
+  const rests = billed.flatMap((part) => [all, untaxed, price].map((one) => one - part));
   const isRest = [...titled, ...sums].some((one) => rests.includes(one));
   return (
     2 * all > price &&
