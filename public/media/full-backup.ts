@@ -114,9 +114,10 @@ export function restoreBackup(backup: CheckedBackup, lessened = new Set<string>(
   if (user) file.set(STATE, JSON.stringify({ user, users: { [user]: NONE_YET } }));
   else if (ofFile) file.set(STATE, JSON.stringify({ ...parsedObject(ofFile), ofFile: true }));
   const workshop = AppDB.get(EXCHANGED);
-  // by the note of an exchange all that is not there yet would count as deleted: none stands while records are stored
+  // by the note of an exchange all that is not there yet would count as deleted: a new phone has none while it stores the
+  // records, and one in use starts anew
   const first: [string, string] = user ? [STATE, file.get(STATE)!] : [RESTORED, JSON.stringify(TO_BE_NOTED)];
-  const notes = user ? [EXCHANGED] : [EXCHANGED, STATE];
+  const notes = user ? [] : [EXCHANGED, STATE];
   const isNote = ([key]: [string, string]) => notes.includes(key);
   const earlier = [...storedTexts()].filter(isNote);
   for (const [key] of earlier) AppDB.remove(key);

@@ -37,16 +37,18 @@ function stores(start: (name: Name) => Json): (name: Name) => void {
 
 const session = (id: string) => ({ pelmaro_session: { token: "t", user: { id } }, ledgerVersion: 3 });
 
-/** The phones of a manager and a member, or those of the manager `user`. */
-export function workshop(user = ""): Pair {
+/** The phones of a manager and a member, or those of the manager `user`. `meanwhile` runs while one waits for an answer. */
+export function workshop(user = "", meanwhile = () => {}): Pair {
   const teams = openTeams(mkdtempSync(join(folder, "teams-")));
   const team = teams.create(user || "u_a", "").id;
   if (!user) teams.join("u_b", teams.mine("u_a").find(({ id }) => id === team)!.inviteCode);
   const take = stores((name) => session(`u_${name}`));
   const server = {
     pull: async (since: string) => JSON.parse(JSON.stringify(teams.pull(user, team, since))),
-    send: async (collection: string, operation: object, since: string) =>
-      teams.apply(user, team, JSON.parse(JSON.stringify({ ...operation, collection, since }))),
+    async send(collection: string, operation: object, since: string) {
+      teams.apply(user, team, JSON.parse(JSON.stringify({ ...operation, collection, since })));
+      meanwhile();
+    },
   };
   return {
     take: (name) => {

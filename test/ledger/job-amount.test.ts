@@ -11,6 +11,7 @@ import { jobQuestion, saveInvoice } from "../../public/core/invoices/save.ts";
 import { changeJob } from "../../public/core/jobs/change.ts";
 import { amountToBill, storeJobPayment } from "../../public/core/jobs/job-money.ts";
 import { Accounting, type LinkChoice } from "../../public/core/ledger/accounting.ts";
+import { editPayment } from "../../public/core/ledger/receipts.ts";
 import { AppDB } from "../../public/core/store/db.ts";
 import { AppTrash } from "../../public/core/trash/trash.ts";
 import { seed } from "../store.ts";
@@ -725,6 +726,34 @@ const stories: [what: string, job: number, steps: () => void, owed: number][] = 
       removeJob();
     },
     61000,
+  ],
+  [
+    "the final invoice deleted and issued as it comes, and the job deleted",
+    60000,
+    () => {
+      final();
+      remove("second");
+      issue("anew");
+      removeJob();
+    },
+    63500,
+  ],
+  [
+    "a deposit corrected, the quote deleted, and the deposit corrected once more",
+    60000,
+    () => {
+      issue("first");
+      pay(25000);
+      const [receipt] = AppDB.list("payments");
+      const correct = (amount: number) =>
+        assert.ok(editPayment(receipt!.id, { amount, date: "2025-02-01", method: "cash", note: "" }));
+      issue("second", { more: [3500] });
+      correct(20000);
+      remove("first");
+      correct(30000);
+      assert.equal(Accounting.jobPaidAmount(AppDB.findById("jobs", "j")), 30000);
+    },
+    33500,
   ],
   [
     "issued, wire by hand, one for all, and cancelled",

@@ -143,8 +143,15 @@ export function putIn(job: Job, invoice: Invoice, amount: JobAmount): void {
 function noteInstead(job: Job, invoice: Invoice): void {
   const part = partOf(job, invoice.id);
   touchGroups("savedInvoices");
-  if (part && isInstead(part)) invoice.insteadIn = [job.id, ...(part.over ?? [])];
+  if (part && isInstead(part)) invoice.insteadIn = [job.id, ...allUnder(part, amountOfJob(job).parts)];
   else if (invoice.insteadIn?.[0] === job.id) delete invoice.insteadIn;
+}
+
+/** The invoices for which one stands, also by way of a deleted one in whose place it came. */
+function allUnder({ id, over = [] }: InvoicePart, parts: readonly InvoicePart[]): string[] {
+  const others = parts.filter((part) => part.id !== id);
+  const under = others.filter((part) => over.includes(part.id)).flatMap((part) => allUnder(part, others));
+  return [...new Set([...over, ...under])];
 }
 
 /** The invoice leaves the job with all that it has put in; a quote leaves the amount to the invoice that came for it. */

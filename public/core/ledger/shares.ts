@@ -253,6 +253,14 @@ export function moveFromInvoice(
       if (autoCredit) moved.autoCredit = true;
       return [...(part ? [moved] : []), ...(part < amount ? [{ ...share, amount: amount - part }] : [])];
     });
+    // a later correction starts from there
+    const was = row.paidWith?.allocations;
+    if (was) {
+      const allocations = was.map((share) =>
+        onInvoice(share.type, share.refId) ? { ...share, ...to } : share,
+      );
+      row.paidWith = { ...row.paidWith!, allocations };
+    }
     changed(row);
     moved.set(row, 0);
   }

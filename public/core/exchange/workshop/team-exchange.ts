@@ -268,6 +268,7 @@ async function sendChanges(teamId: string, server: TeamServer): Promise<{ count:
   const changes = COLLECTIONS.flatMap((collection) => changesOf(collection, state));
   if (!changes.length) return { count: 0, isDone: true };
   const since = lastPull(teamId);
+  const before = storedText(EXCHANGED);
   const marks = new Map(
     COLLECTIONS.map((collection) => [collection, new Map(Object.entries(state.marks[collection] ?? {}))]),
   );
@@ -294,7 +295,9 @@ async function sendChanges(teamId: string, server: TeamServer): Promise<{ count:
     // what the server took is noted even when it refuses a later record: the next exchange goes on from there
     const noted = [...marks].filter(([name]) => state.marks[name]);
     const taken = Object.fromEntries(noted.map(([name, known]) => [name, Object.fromEntries(known)]));
-    if (exchangedWith(teamId)) AppDB.put(EXCHANGED, { ...state, marks: taken }, OTHERS);
+    // unless a restore, or another open page, has noted meanwhile what holds now
+    if (exchangedWith(teamId) && storedText(EXCHANGED) === before)
+      AppDB.put(EXCHANGED, { ...state, marks: taken }, OTHERS);
   }
   if (refusals.length) throw refusals[0];
   return { count, isDone: count === changes.length };
