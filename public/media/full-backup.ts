@@ -20,7 +20,7 @@ import { accountId } from "../core/social/session.ts";
 import { AppDB } from "../core/store/db.ts";
 import { isSafeCopyKey } from "../core/store/safe-copy.ts";
 import { isOfBooks } from "../core/store/stored-keys.ts";
-import { NO_ROOM, replaceStore, storedTexts } from "../core/store/whole-store.ts";
+import { NO_ROOM, replaceStore, storedText, storedTexts } from "../core/store/whole-store.ts";
 import { type TrashEntry, TTL_MS, get as trashEntry } from "../core/trash/entries.ts";
 import { isBack } from "../core/trash/restore.ts";
 import { recordKeys } from "../core/workers/store.ts";
@@ -117,15 +117,19 @@ export function restoreBackup(backup: CheckedBackup, lessened = new Set<string>(
   // by the note of an exchange all that is not there yet would count as deleted: a new phone has none while it stores the
   // records, and one in use starts anew
   const first: [string, string] = user ? [STATE, file.get(STATE)!] : [RESTORED, JSON.stringify(TO_BE_NOTED)];
+  const texts = new Map([first, ...file]);
   const notes = user ? [] : [EXCHANGED, STATE];
-  const isNote = ([key]: [string, string]) => notes.includes(key);
-  const earlier = [...storedTexts()].filter(isNote);
-  for (const [key] of earlier) AppDB.remove(key);
-  const texts = [first, ...[...file].filter((text) => !isNote(text)), ...[...file].filter(isNote)];
+  const earlier = notes.map((key) => [key, storedText(key)] as const);
+  for (const key of notes) {
+    AppDB.remove(key);
+    const note = texts.get(key);
+    // stored again it comes last
+    if (texts.delete(key)) texts.set(key, note!);
+  }
   try {
-    replaceStore(new Map(texts), isOwnKey, lessened);
+    replaceStore(texts, isOwnKey, lessened);
   } catch (error) {
-    for (const text of earlier) setText(...text);
+    for (const [key, text] of earlier) if (text !== null) setText(key, text);
     AppDB.invalidate();
     throw error;
   }

@@ -65,9 +65,9 @@ function billedBy(invoice: PendingInvoice, job: Job, amount: JobAmount, own?: In
   const stoodForAll = isBack && invoices.every(({ id }) => formerOver.includes(id));
   const untaxed = withoutTax(amount);
   if (!own && invoices.length) {
-    if (stoodForAll || billsAgain(titled, sums, amount, untaxed)) return wholeAmount(amount);
+    if (stoodForAll || billsAgain(titled, sums, amount)) return wholeAmount(amount);
     const quote = invoices.find(isInstead);
-    if (quote && isBargainedDown(titled, sums, job, amount, untaxed)) {
+    if (quote && isBargainedDown(titled, sums, job, amount)) {
       // what was added to the price that was agreed stays beside
       const isBeside = untaxed > agreedPrice(amount);
       return isBeside
@@ -93,9 +93,9 @@ function billedBy(invoice: PendingInvoice, job: Job, amount: JobAmount, own?: In
  * The job's own line under its title, at the job's amount or above it: a copy, or the final invoice after a quote. While
  * the amount is less than the price that was agreed, a line that was raised or fits in once more is the next stage.
  */
-function billsAgain(titled: number[], sums: number[], amount: JobAmount, untaxed: number): boolean {
+function billsAgain(titled: number[], sums: number[], amount: JobAmount): boolean {
   const { sum: all = 0 } = amount;
-  const price = agreedPrice(amount);
+  const [price, untaxed] = [agreedPrice(amount), withoutTax(amount)];
   return titled.some((line) =>
     line === all || line === untaxed || sums.includes(all)
       ? all >= price || 2 * line > price
@@ -108,15 +108,9 @@ function billsAgain(titled: number[], sums: number[], amount: JobAmount, untaxed
  * where more than that is paid already, or where it bills just what is left: after a deposit, or without the material that
  * was added.
  */
-function isBargainedDown(
-  titled: number[],
-  sums: number[],
-  job: Job,
-  amount: JobAmount,
-  untaxed: number,
-): boolean {
+function isBargainedDown(titled: number[], sums: number[], job: Job, amount: JobAmount): boolean {
   const { sum: all = 0, parts } = amount;
-  const price = agreedPrice(amount);
+  const [price, untaxed] = [agreedPrice(amount), withoutTax(amount)];
   const { paid, discount } = jobEffectivePaid(job.customerId, job.id);
   const material = sum(parts, (part) => (isInstead(part) ? 0 : part.total));
   const billed = [paid + discount, material].filter((one) => one > 0);

@@ -127,7 +127,7 @@ function takeOutInvoice(invoice: Invoice, concerned: Set<string>): void {
   if (job) concerned.add(job.customerId ?? "");
   const account = accountOf(invoiceOwner(invoice));
   const heirs = heirsOf(invoice);
-  let stays = staysBehind(invoice);
+  let stays = staysBehind(invoice, heirs);
   takeOut("invoice", invoice.id);
   const rows = records("ledger").filter((row) => row.customerId === account);
   for (const { room, ...heir } of heirs) {
@@ -156,14 +156,14 @@ function heirsOf(invoice: Invoice): Heir[] {
  * What was paid and forgiven on an invoice that its job carries, or that bills the same as another one, was for that
  * work, and stays there. Only where less is charged without the invoice does the money beyond it go with the invoice.
  */
-function staysBehind(invoice: Invoice): number {
+function staysBehind(invoice: Invoice, heirs = heirsOf(invoice)): number {
   const total = ({ paid, discount }: Paid) => paid + discount;
   const onInvoice = total(paidOnRef(invoiceOwner(invoice), "invoice", invoice.id));
   const job = findJob(linkedJobId(invoice));
   if (!job || !invoiceCoveredByJob(invoice))
     return Math.min(
       onInvoice,
-      sum(heirsOf(invoice), ({ room }) => room),
+      sum(heirs, ({ room }) => room),
     );
   const debt = debtOf("job", job.id)!;
   const charges = jobEffectiveChargeAmount(job, invoice);
