@@ -144,7 +144,7 @@ test("what is asked of the server names nobody but the other side", async () => 
   assert.equal(lookup!.headers.get("Authorization"), null);
 });
 
-test("the server's lists replace the phone's, but for aliases, own requests and blocked people", () => {
+test("the server's lists replace the phone's, but for aliases, own requests and those of blocked people", () => {
   const friend = (publicId: string) => ({ id: publicId, key: publicId, publicId, name: publicId });
   seed({
     myProfile: { publicId: "PM-ME", userId: "u1" },
@@ -154,14 +154,14 @@ test("the server's lists replace the phone's, but for aliases, own requests and 
   });
   const from = (fromId: string) => ({ id: fromId, fromId, status: "pending" });
   applyFriends({
-    friends: [friend("A"), friend("A"), friend("B"), { id: "" }],
+    friends: [friend("A"), friend("A"), friend("PM-BAD"), { id: "" }],
     incoming: [from("PM-ME"), from("u1"), from("PM-BAD"), from("PM-OK")],
   });
   assert.deepEqual(
     loadFriends().map(({ id, alias }) => [id, alias]),
     [
       ["A", "داداش"],
-      ["B", undefined],
+      ["PM-BAD", undefined],
     ],
   );
   assert.deepEqual(

@@ -61,6 +61,18 @@ test("two people find each other by id and become friends, and a request taken b
   await reza.page.getByRole("button", { name: "لیست" }).click();
   await reza.page.locator("#friendsView .present").waitFor();
   assert.deepEqual((await reza.stored("appFriends"))[0].name, "علی");
+
+  // blocked, he comes back with the server's list, and from there he can be let in again
+  const ofAli = reza.page.locator("#friendsView .person");
+  await ofAli.click({ button: "right" });
+  await reza.page.getByRole("button", { name: "بلاک کردن" }).click();
+  await ofAli.waitFor({ state: "detached" });
+  await reza.page.getByRole("button", { name: "لیست" }).click();
+  await ofAli.getByRole("button", { name: "چت" }).click();
+  assert.equal(reza.dialogs.at(-1), "این کاربر مسدود است");
+  await ofAli.getByText("علی").click();
+  await reza.page.getByRole("button", { name: "رفع مسدودی" }).click();
+  await reza.page.getByRole("button", { name: "دوست هستید" }).waitFor();
 });
 
 test("a workshop's code brings its records to another phone, and leaving brings back that one's own", async () => {

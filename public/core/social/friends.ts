@@ -106,10 +106,7 @@ export function applyFriends(answer: FriendLists | Json): void {
   const { friends, incoming, outgoing } = answer;
   if (Array.isArray(friends)) {
     const aliases = new Map(loadFriends().map((friend) => [friendIdentity(friend), friend.alias]));
-    const wanted = distinct(records<FriendEntry>(friends)).filter(
-      ({ id, key, publicId }) => !isBlocked(id, key, publicId),
-    );
-    const named = wanted.map((friend) => {
+    const named = distinct(records<FriendEntry>(friends)).map((friend) => {
       const alias = aliases.get(friendIdentity(friend));
       return alias ? { ...friend, alias } : friend;
     });
