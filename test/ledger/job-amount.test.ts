@@ -8,6 +8,7 @@ import {
   invoiceRecord,
 } from "../../public/core/invoices/invoice.ts";
 import { jobQuestion, saveInvoice } from "../../public/core/invoices/save.ts";
+import { standingOf } from "../../public/core/invoices/standing.ts";
 import { changeJob } from "../../public/core/jobs/change.ts";
 import { amountToBill, storeJobPayment } from "../../public/core/jobs/job-money.ts";
 import { Accounting, type LinkChoice } from "../../public/core/ledger/accounting.ts";
@@ -141,6 +142,8 @@ const issue = (
 ) => write(id, [], { items: [{ ...line(at, true), name }, ...more.map((sum) => line(sum))], taxPercent });
 const move = (id: string, jobId: string) =>
   write(id, [], { items: invoiceForm(findInvoice(id)!).items, jobId });
+const withMore = (id: string, sum: number) =>
+  write(id, [], { items: [...invoiceForm(findInvoice(id)!).items, line(sum)] });
 const onWrongJob = (id: string, sums: number[]) => {
   write(id, sums, { jobId: "k" });
   write(id, sums, { jobId: "j" });
@@ -217,6 +220,193 @@ const stories: [what: string, job: number, steps: () => void, owed: number][] = 
   ["its own line deleted, and the work itemised", 5000, () => write("i", [2000, 3000]), 5000],
   ["the same with tax", 5000, () => write("i", [2000, 3000], { taxPercent: 9 }), 5450],
   ["work and wire in one invoice written by hand", 5000, () => write("i", [5000, 800]), 5800],
+  [
+    "issued twice by mistake, the copy deleted, and a line more on the first",
+    5000,
+    () => {
+      issue("first");
+      issue("copy");
+      remove("copy");
+      withMore("first", 800);
+    },
+    5800,
+  ],
+  [
+    "the same, but the copy deleted last",
+    5000,
+    () => {
+      issue("first");
+      issue("copy");
+      withMore("first", 800);
+      remove("copy");
+    },
+    5800,
+  ],
+  [
+    "issued twice by mistake, the copy deleted, and wire by hand",
+    5000,
+    () => {
+      issue("first");
+      issue("copy");
+      remove("copy");
+      write("wire", [800]);
+    },
+    5800,
+  ],
+  [
+    "the final invoice deleted, and the quote corrected",
+    60000,
+    () => {
+      final();
+      remove("second");
+      write("first", [61000], fromJob);
+    },
+    61000,
+  ],
+  [
+    "the final invoice deleted, and wire by hand",
+    60000,
+    () => {
+      final();
+      remove("second");
+      write("wire", [800]);
+    },
+    60800,
+  ],
+  [
+    "its only invoice deleted, and wire by hand",
+    60000,
+    () => {
+      issue("first");
+      remove("first");
+      write("wire", [800]);
+    },
+    60800,
+  ],
+  [
+    "the final invoice deleted, and issued as it comes",
+    60000,
+    () => {
+      final();
+      remove("second");
+      issue("anew");
+    },
+    63500,
+  ],
+  [
+    "the final invoice, bargained down to above the first price",
+    60000,
+    () => {
+      final();
+      issue("third", { at: 62000 });
+    },
+    62000,
+  ],
+  [
+    "the same, to just the first price",
+    60000,
+    () => {
+      final();
+      issue("third", { at: 60000 });
+    },
+    60000,
+  ],
+  [
+    "the final invoice, a deposit, and one for just the rest",
+    60000,
+    () => {
+      final();
+      pay(20000);
+      issue("third", { at: 43500 });
+    },
+    87000,
+  ],
+  [
+    "issued, wire by hand, and one for all, bargained down",
+    5000,
+    () => {
+      issue("first");
+      write("wire", [800]);
+      issue("all", { at: 5600 });
+    },
+    5600,
+  ],
+  [
+    "half of it, wire by hand, and one for all the work at the agreed price",
+    5000,
+    () => {
+      issue("half", { at: 2500 });
+      write("wire", [800]);
+      issue("all", { at: 5000 });
+    },
+    5800,
+  ],
+  [
+    "the final invoice deleted, one for extra work, and the job deleted",
+    5000,
+    () => {
+      issue("first");
+      issue("second", { more: [800] });
+      remove("second");
+      issue("more", { at: 2000 });
+      removeJob();
+    },
+    7000,
+  ],
+  [
+    "a quote, the final invoice and other work, all received on the job, and the job deleted",
+    28000,
+    () => {
+      issue("first");
+      issue("second", { more: [2000] });
+      issue("third", { at: 5000, name: "k" });
+      pay(35000);
+      removeJob();
+    },
+    0,
+  ],
+  [
+    "its invoice, wire on another, and a final one that names the work, the wire and a line more",
+    5000,
+    () => {
+      issue("i");
+      write("wire", [700]);
+      issue("all", { at: 5000, more: [700, 300] });
+    },
+    6000,
+  ],
+  [
+    "a final invoice, deleted and written anew under another name",
+    60000,
+    () => {
+      final();
+      remove("second");
+      issue("anew", { at: 64000, name: "k" });
+    },
+    64000,
+  ],
+  [
+    "material, one invoice for all, deleted and written anew with a line more",
+    5000,
+    () => {
+      write("i", [800]);
+      issue("all");
+      remove("all");
+      write("anew", [5000, 800, 600]);
+    },
+    6400,
+  ],
+  [
+    "its invoice deleted, and wire on one written by hand",
+    60000,
+    () => {
+      issue("i");
+      remove("i");
+      write("wire", [800]);
+      issue("anew");
+    },
+    60800,
+  ],
   [
     "a second invoice from the job for extra work",
     5000,
@@ -948,7 +1138,7 @@ const stories: [what: string, job: number, steps: () => void, owed: number][] = 
       issue("first");
       issue("second", { at: 5000 });
     },
-    10800,
+    5000,
   ],
   [
     "a small first stage, and the rest",
@@ -956,6 +1146,15 @@ const stories: [what: string, job: number, steps: () => void, owed: number][] = 
     () => {
       issue("first", { at: 1000 });
       issue("second", { at: 4000 });
+    },
+    5000,
+  ],
+  [
+    "a stage, and one for the whole price",
+    5000,
+    () => {
+      issue("first", { at: 2000 });
+      issue("second", { at: 5000 });
     },
     5000,
   ],
@@ -969,6 +1168,19 @@ const stories: [what: string, job: number, steps: () => void, owed: number][] = 
     5000,
   ],
   [
+    "two stages, one for all, that deleted, the first stage corrected, and the job deleted",
+    5000,
+    () => {
+      issue("first", { at: 2500 });
+      issue("second", { at: 2500 });
+      issue("all");
+      remove("all");
+      write("first", [2700], fromJob);
+      removeJob();
+    },
+    5200,
+  ],
+  [
     "no agreed price, and an invoice for less",
     0,
     () => {
@@ -976,6 +1188,16 @@ const stories: [what: string, job: number, steps: () => void, owed: number][] = 
       issue("second", { at: 55000 });
     },
     114000,
+  ],
+  [
+    "no agreed price, a quote and the final invoice, and the quote brought to it",
+    0,
+    () => {
+      issue("first", { at: 5000 });
+      issue("second", { more: [800] });
+      write("first", [5000, 800], fromJob);
+    },
+    5800,
   ],
   [
     "taxed as usual, and issued twice as it comes",
@@ -1055,6 +1277,8 @@ for (const [what, amount, steps, owed] of stories) {
   test(`a job of ${amount}, on paper: ${what}`, () => {
     open(amount);
     steps();
+    for (const invoice of AppDB.list("savedInvoices"))
+      assert.ok(standingOf(invoice).remain <= owed, `${invoice.id} asks for no more than is owed`);
     const net = () => Accounting.repairCustomer({ id: "c" }).net;
     assert.equal(net(), owed);
     Accounting.fitJobAmounts();

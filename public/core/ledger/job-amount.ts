@@ -102,7 +102,7 @@ export function amountWith(job: Job, invoice: PendingInvoice, choice?: LinkChoic
     const isOnceMore = choice === "replace" && former?.replaced !== undefined;
     if (place.answer === choice || isOnceMore) return place;
     if (choice === "add") return { former };
-    return { former, ...wholeAmount(amount, former) };
+    return { former, ...wholeAmount(amount, [], former) };
   }
 }
 
@@ -115,14 +115,19 @@ export const proposedAnswer = (job: Job, invoice: PendingInvoice): Place["answer
 
 const withInvoice = (amount: JobAmount, invoice: PendingInvoice, place: Partial<Place>): JobAmount => {
   const { former, replaced } = place;
-  // it may come in the place of one that stood for it
   const over = place.over?.filter((id) => id !== invoice.id);
-  return withPart(amount, former, { ...ownPart(invoice), replaced, over });
+  // one that stood for it gives way, and stands for no others than this one does
+  const parts = amount.parts.map((part) =>
+    over?.includes(part.id) && part.over?.includes(invoice.id)
+      ? { ...part, over: part.over.filter((id) => over.includes(id)) }
+      : part,
+  );
+  return withPart({ ...amount, parts }, former, { ...ownPart(invoice), replaced, over });
 };
 
 function withPart({ sum: before, parts }: JobAmount, former?: InvoicePart, part?: InvoicePart): JobAmount {
-  const place = former ? parts.indexOf(former) : parts.length;
-  const others = parts.filter((one) => one !== former);
+  const place = former ? parts.findIndex(({ id }) => id === former.id) : parts.length;
+  const others = parts.filter(({ id }) => id !== former?.id);
   return {
     sum: before === undefined ? undefined : before - worthOf(former) + worthOf(part),
     parts: part ? others.toSpliced(place, 0, part) : others,
@@ -143,15 +148,8 @@ export function putIn(job: Job, invoice: Invoice, amount: JobAmount): void {
 function noteInstead(job: Job, invoice: Invoice): void {
   const part = partOf(job, invoice.id);
   touchGroups("savedInvoices");
-  if (part && isInstead(part)) invoice.insteadIn = [job.id, ...allUnder(part, amountOfJob(job).parts)];
+  if (part && isInstead(part)) invoice.insteadIn = [job.id, ...(part.over ?? [])];
   else if (invoice.insteadIn?.[0] === job.id) delete invoice.insteadIn;
-}
-
-/** The invoices for which one stands, also by way of a deleted one in whose place it came. */
-function allUnder({ id, over = [] }: InvoicePart, parts: readonly InvoicePart[]): string[] {
-  const others = parts.filter((part) => part.id !== id);
-  const under = others.filter((part) => over.includes(part.id)).flatMap((part) => allUnder(part, others));
-  return [...new Set([...over, ...under])];
 }
 
 /** The invoice leaves the job with all that it has put in; a quote leaves the amount to the invoice that came for it. */

@@ -25,7 +25,7 @@ export function placeFor(invoice: PendingInvoice, job: Job, amount: JobAmount): 
   if (own && (isInstead(own) || own.total === total)) return formerPlace(own, amount, total);
   const billed = billedBy(invoice, job, amount, own);
   if (billed) return { answer: "replace", former: own, ...billed };
-  const former = own ?? moneyLeft(job, amount);
+  const former = own ?? moneyLeft(job, amount, total);
   if (former) return formerPlace(former, amount, total);
   const isPriced = (amount.sum ?? 0) !== sum(amount.parts, worthOf);
   return { answer: "add", replaced: isPriced ? undefined : 0 };
@@ -33,14 +33,22 @@ export function placeFor(invoice: PendingInvoice, job: Job, amount: JobAmount): 
 
 /** Where it was, with its new total. In the place of the amount it counts whole, whatever price was typed meanwhile. */
 export function formerPlace(former: InvoicePart, amount: JobAmount, total: number): Place {
-  const { replaced, over } = former;
-  const place: Place = { answer: isInstead(former) ? "replace" : "add", former, replaced, over };
-  const parts = standing(amount);
+  const { id, replaced, over = [] } = former;
+  const place: Place = { answer: isInstead(former) ? "replace" : "add", former, replaced, over: former.over };
   if (replaced === undefined || total === former.total) return place;
-  // a quote for which a newer invoice stands is corrected without changing the amount
-  if (!parts.includes(former))
-    return isInstead(former) ? { ...place, replaced: replaced + total - former.total } : place;
-  const rest = restBeside(parts, amount, former);
+  const parts = standing(amount);
+  const isNewer = (part: InvoicePart) => !!part.over?.includes(id);
+  const final = parts.find(isNewer);
+  // a quote for which another sum stands is corrected without changing the amount
+  if (final && final.total !== former.total)
+    return isInstead(former)
+      ? { ...place, replaced: replaced + total - former.total }
+      : { ...place, former: { ...former, total } };
+  // of copies the corrected one counts, and a deleted one gives its place back
+  const newer = amount.parts.filter(isNewer).map((part) => part.id);
+  const others = parts.filter((part) => !newer.includes(part.id));
+  const rest = restBeside(others, amount, former);
+  if (newer.length) return { ...place, answer: "replace", replaced: rest, over: [...over, ...newer] };
   // what was typed above an invoice that gave the job its first amount is the price of other work
   return { ...place, replaced: isInstead(former) ? rest : Math.min(0, rest) };
 }
@@ -52,36 +60,24 @@ export const isInstead = ({ replaced = 0, over }: InvoicePart): boolean => repla
  * to tell apart stand in a table, `test/ledger/job-amount.test.ts`.
  */
 function billedBy(invoice: PendingInvoice, job: Job, amount: JobAmount, own?: InvoicePart) {
-  const others = standing(amount).filter((part) => part !== own);
+  const others = standing(amount).filter(({ id }) => id !== own?.id);
   const invoices = others.filter((part) => !isGone(part));
   const rest = restBeside(invoices, amount, own);
-  const { sums, lines, ofJob, titled } = sumsIn(invoice, job);
+  const billed = sumsIn(invoice, job);
+  const { sums, lines, ofJob, stoodFor } = billed;
   // what gone ones have left is billed with the rest, and by nobody once more
   const over = others.filter(isGone).map(({ id }) => id);
   // corrected to the total that was typed for the job
   if (rest && sums.includes(rest + worthOf(own))) return { replaced: rest, over };
-  const [left, ...formerOver] = (!own && invoice.insteadIn) || [];
-  const isBack = left === job.id;
-  const stoodForAll = isBack && invoices.every(({ id }) => formerOver.includes(id));
-  const untaxed = withoutTax(amount);
-  if (!own && invoices.length) {
-    if (stoodForAll || billsAgain(titled, sums, amount)) return wholeAmount(amount);
-    const quote = invoices.find(isInstead);
-    if (quote && isBargainedDown(titled, sums, job, amount)) {
-      // what was added to the price that was agreed stays beside
-      const isBeside = untaxed > agreedPrice(amount);
-      return isBeside
-        ? { replaced: quote.total, over: [quote.id, ...(quote.over ?? [])] }
-        : wholeAmount(amount);
-    }
-  }
+  const again = own ? null : billedAgain(billed, job, amount, invoices);
+  if (again) return again;
   if (rest <= 0) return null;
 
-  const isBegun = !own && (isBack || ofJob.length > 0);
+  const isBegun = !own && (!!stoodFor || ofJob.length > 0);
   const all = restBeside([], amount, own);
-  const comesFromJob = ofJob.includes(all) || ofJob.includes(untaxed);
+  const comesFromJob = ofJob.includes(all) || ofJob.includes(withoutTax(amount));
   const speaksForAll = invoices.length ? isBegun && comesFromJob : isBegun || lines.includes(all);
-  if (speaksForAll || sums.includes(all)) return wholeAmount(amount, own);
+  if (speaksForAll || sums.includes(all)) return wholeAmount(amount, [], own);
   const isBilled = (one: number) => one > 0 && (sums.includes(one) || lines.includes(one));
   if (isBilled(rest)) return { replaced: rest, over };
   const price = restBeside(others, amount, own);
@@ -89,39 +85,42 @@ function billedBy(invoice: PendingInvoice, job: Job, amount: JobAmount, own?: In
   return isBegun ? { replaced: rest, over } : null;
 }
 
-/**
- * The job's own line under its title, at the job's amount or above it: a copy, or the final invoice after a quote. While
- * the amount is less than the price that was agreed, a line that was raised or fits in once more is the next stage.
- */
-function billsAgain(titled: number[], sums: number[], amount: JobAmount): boolean {
-  const { sum: all = 0 } = amount;
+/** A new invoice for work that others have billed stands for those too; what was billed apart stays beside it. */
+function billedAgain(billed: Billed, job: Job, amount: JobAmount, invoices: readonly InvoicePart[]) {
+  const { sums, lines, titled } = billed;
+  // it was on another job meanwhile, or a deleted one is written anew at about its total
+  const deleted = newest(amount.parts).findLast((part) => isGone(part) && 4 * sums[0]! > 3 * part.total);
+  const former = billed.stoodFor ?? deleted?.over;
+  if (former?.some(findInvoice)) {
+    const others = invoices.filter(({ id }) => !former.includes(id));
+    return wholeAmount(amount, others);
+  }
+  if (!invoices.length || !isSameWork(billed, job, amount)) return null;
   const [price, untaxed] = [agreedPrice(amount), withoutTax(amount)];
-  return titled.some((line) =>
-    line === all || line === untaxed || sums.includes(all)
-      ? all >= price || 2 * line > price
-      : line > all && all >= price,
-  );
+  if (titled.some((line) => line > price || line === untaxed)) return wholeAmount(amount);
+  // at the agreed price or below it is for the work and its stages: what else was added, and it doesn't name, stays beside
+  const isTyped = restBeside(newest(amount.parts), amount) !== 0;
+  const isStage = ({ id }: InvoicePart) =>
+    untaxed <= price && (isTyped || sumsIn(findInvoice(id)!, job).titled.length > 0);
+  const isApart = (part: InvoicePart) =>
+    !isInstead(part) && !isStage(part) && !lines.includes(part.total - (part.tax ?? 0));
+  return wholeAmount(amount, invoices.filter(isApart));
 }
 
 /**
- * Less than a quarter below the price that was agreed, the job's own line is the same work, bargained down. It is not
- * where more than that is paid already, or where it bills just what is left: after a deposit, or without the material that
- * was added.
+ * The job's own line under its title is the same work again: a copy, the final invoice after a quote, or the price bargained
+ * down by less than a quarter. Up to half of the agreed price is a stage of it, just what a payment has left is the rest,
+ * and less than is paid already is other work.
  */
-function isBargainedDown(titled: number[], sums: number[], job: Job, amount: JobAmount): boolean {
-  const { sum: all = 0, parts } = amount;
+function isSameWork({ titled, sums }: Billed, job: Job, amount: JobAmount): boolean {
+  const { sum: all = 0 } = amount;
   const [price, untaxed] = [agreedPrice(amount), withoutTax(amount)];
   const { paid, discount } = jobEffectivePaid(job.customerId, job.id);
-  const material = sum(parts, (part) => (isInstead(part) ? 0 : part.total));
-  const billed = [paid + discount, material].filter((one) => one > 0);
-  const rests = billed.flatMap((part) => [all, untaxed, price].map((one) => one - part));
-  const isRest = [...titled, ...sums].some((one) => rests.includes(one));
-  return (
-    2 * all > price &&
-    sums[0]! >= paid &&
-    !isRest &&
-    titled.some((line) => line < price && 4 * line > 3 * price)
-  );
+  const settled = paid + discount;
+  const isStage = (line: number) => Math.max(line, all) < price && 2 * Math.min(line, all) <= price;
+  const isRest = (line: number) => settled > 0 && [all, untaxed, price].includes(line + settled);
+  const isChanged = (line: number) => line > (0.75 * price || all) && !isRest(line) && sums[0]! >= paid;
+  return titled.some((line) => !isStage(line) && (line === untaxed || isChanged(line)));
 }
 
 /** What the first invoice in the place of the amount stood for. */
@@ -130,33 +129,43 @@ const agreedPrice = ({ parts }: JobAmount): number => parts.find(isInstead)?.rep
 /** The amount as a further invoice bills it, which adds tax of its own. What was typed since is the price without tax. */
 export function withoutTax(amount: JobAmount): number {
   const { sum: all = 0 } = amount;
-  const parts = standing(amount);
+  const parts = newest(amount.parts);
   return restBeside(parts, amount) ? all : all - sum(parts, ({ tax = 0 }) => tax);
 }
 
-export const wholeAmount = (amount: JobAmount, own?: InvoicePart) => ({
-  replaced: restBeside([], amount, own),
-  over: amount.parts.filter((part) => part !== own).map(({ id }) => id),
+export const wholeAmount = (amount: JobAmount, beside: readonly InvoicePart[] = [], own?: InvoicePart) => ({
+  replaced: restBeside(beside, amount, own),
+  over: amount.parts.filter((part) => part !== own && !beside.includes(part)).map(({ id }) => id),
 });
 
-/** What an invoice names, in toman: its sums, its lines, those that came from the job, and still bear its title. */
+type Billed = ReturnType<typeof sumsIn>;
+
+/**
+ * What an invoice names, in toman: its sums, its lines, those that came from the job, and still bear its title. One that
+ * was on the job before says for which others it stood there.
+ */
 function sumsIn(invoice: PendingInvoice, job: Job) {
   const { items = [], total = 0, tax = 0, roundCut = 0, subtotal = 0, currency } = invoice;
   const worth = (amount: number) => Math.round(converted(amount, currency));
   const price = (line: InvoiceLine) => worth(line.price * line.count);
   const ofJob = items.filter((line) => line.ofJob === job.id);
+  const [home, ...stoodFor] = invoice.insteadIn ?? [];
   return {
     sums: [total, total + roundCut, total + roundCut - tax, subtotal].map(worth),
     lines: items.flatMap((line) => [price(line), price(line) - worth(line.discount)]),
     ofJob: ofJob.map(price),
     titled: ofJob.filter(({ name }) => isSameText(name, job.title)).map(price),
+    stoodFor: home === job.id ? stoodFor : undefined,
   };
 }
 
 /** What the last invoice that is gone has left, unless another one has come for it or the job was settled with it. */
-function moneyLeft(job: Job, amount: JobAmount): InvoicePart | undefined {
+function moneyLeft(job: Job, amount: JobAmount, total: number): InvoicePart | undefined {
   const parts = standing(amount);
-  const place = parts.findLastIndex(isGone);
+  // what is far less than the job's price does not come for that
+  const place = parts.findLastIndex(
+    (part) => isGone(part) && 4 * total > Math.min(part.total, part.replaced ?? 0),
+  );
   const invoices = parts.filter((part) => !isGone(part));
   if (place < 0 || restBeside(invoices, amount) <= 0) return undefined;
   const { paid, discount } = jobEffectivePaid(job.customerId, job.id);
@@ -169,10 +178,22 @@ function moneyLeft(job: Job, amount: JobAmount): InvoicePart | undefined {
 /** Its invoice was deleted or cut off. */
 export const isGone = ({ id, isLeft }: InvoicePart): boolean => !!isLeft || !findInvoice(id);
 
-/** Without those for which another invoice stands. */
-const standing = ({ parts }: JobAmount): readonly InvoicePart[] =>
+/** Without those for which another one stands. */
+const newest = (parts: readonly InvoicePart[]): readonly InvoicePart[] =>
   parts.filter(({ id }) => !parts.some(({ over }) => over?.includes(id)));
+
+/**
+ * What the amount consists of. A deleted invoice gives its place back to those that are still there, and leaves only what it
+ * had added.
+ */
+const standing = ({ parts }: JobAmount): readonly InvoicePart[] =>
+  newest(
+    parts.map((part) => {
+      const hasOlder = parts.some((one) => part.over?.includes(one.id) && !isGone(one));
+      return isGone(part) && hasOlder ? { id: part.id, isLeft: true, total: worthOf(part) } : part;
+    }),
+  );
 
 /** What others leave of the amount. */
 const restBeside = (parts: readonly InvoicePart[], amount: JobAmount, own?: InvoicePart): number =>
-  (amount.sum ?? 0) - worthOf(own) - sum(parts, (part) => (part === own ? 0 : part.total));
+  (amount.sum ?? 0) - worthOf(own) - sum(parts, (part) => (part.id === own?.id ? 0 : part.total));

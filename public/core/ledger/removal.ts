@@ -90,6 +90,8 @@ export function removeDocument(refType: DocumentType, refId: unknown, customerId
         syncAllPaidFlags(id);
       });
     }
+    // what was paid on the job is for its invoices
+    if (refType === "job") settle(...concerned);
     return true;
   }, false);
 }
