@@ -38,8 +38,13 @@ test("two phones change a day that jobs share, each the hours of another job", a
     ["V 08-17, K 15-17", "V off", "K off", 0, "", 0],
     ["V 08-17, K 15-17", "V 08-15", "K 14-16", 800, "V off", 200],
     ["V 08-17, K 15-17", "V off", "L 16-19", 400, "L off", 200],
+    ["V 08-17", "K 08-17", "L 08-17", 900, "", 900],
   ];
-  for (const begin of [slot, workshop]) {
+  // somebody was on K that day before, or nobody
+  const logged = [[{ id: "wd_0", date }], []];
+  for (const [begin, workDays] of [slot, workshop].flatMap((road) =>
+    logged.map((days) => [road, days] as const),
+  )) {
     for (const [both, a, b, owed, then, left] of cases) {
       const pair = begin();
       const on = async (name: "a" | "b", steps: string) => {
@@ -52,7 +57,7 @@ test("two phones change a day that jobs share, each the hours of another job", a
       AppDB.put("workers", [hourly]);
       AppDB.put(
         "jobs",
-        ["V", "K", "L"].map((id) => ({ id, title: id, status: "todo" })),
+        ["V", "K", "L"].map((id) => ({ id, title: id, status: "todo", ...(id === "K" && { workDays }) })),
       );
       await on("a", both);
       await on("b", "");

@@ -1,5 +1,6 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
+import { newId } from "../../public/common/ids.ts";
 import { addDays, todayLocal } from "../../public/common/jalali.ts";
 import type { AttendanceRecord, Job, WorkDay, Worker } from "../../public/common/records.ts";
 import { changeJob } from "../../public/core/jobs/change.ts";
@@ -13,9 +14,11 @@ import {
   measuredDay,
   payOfDay,
   plainDay,
+  recordDay,
   removeDayOf,
   removeJobFixed,
   storeDay,
+  usualAmount,
 } from "../../public/core/workers/days.ts";
 import { withFirstPay, withPay } from "../../public/core/workers/pay-history.ts";
 import { sameHoursOf, withHoursOnce } from "../../public/core/workers/same-hours.ts";
@@ -264,32 +267,51 @@ const hoursAs = (text: string): DayHours =>
     ? plainDay(text === "half" ? "half" : "full", 8)
     : clock(...(text.split("-").map((hour) => `${hour}:00`) as [string, string]));
 
-/** Logs hours on a job, or with "off" removes its day; hours that are there already are the same presence. */
-function step(jobId: string, hours: string): void {
+/**
+ * Logs hours on a job, or with "off" removes its day; hours that are there already are the same presence. An amount is for
+ * the whole job.
+ */
+function step(jobId: string, hours: string, amount = 0): void {
   const held = workDays(jobId).filter(({ date }) => date === "2025-06-10");
   changeJob(jobId, (changed) => {
     if (hours === "off") for (const one of held) removeDay(changed, one);
     else {
-      const assignments = [{ workerId: "a", ...hoursAs(hours) }];
+      const fixedMode = amount ? "new" : "auto";
+      const assignments = [{ workerId: "a", ...hoursAs(hours), fixedMode, amount } as const];
       logDay(changed, { date: "2025-06-10", assignments, note: "", replaces: true });
     }
   });
 }
 
-/** Steps as "V 08-17, K half, V off"; without a job the worker's profile records the day. */
+/** The worker's profile records the day, as his usual one unless another amount is typed. */
+function enter(jobIds: string[], hours: string, typed: number): void {
+  const [worker] = stored<Worker[]>("workers");
+  const [date, worked] = ["2025-06-10", hoursAs(hours)];
+  const linked = stored<Job[]>("jobs").filter(({ id }) => jobIds.includes(id));
+  const pay = payOfDay(worker!, date, linked, { fixed: 0, own: typed || usualAmount(worker!, worked) });
+  const next = day(newId("a"), jobIds, { ...worked, ...pay });
+  assert.ok(
+    recordDay(worker!, next, 0, sameHoursOf(stored<AttendanceRecord[]>("workerAttendance_a") ?? [], next)),
+  );
+}
+
+/** Steps as "V 08-17, K half, V off"; "profile whole 1200" and "profile:V+K half" are recorded with the worker. */
 function play(steps: string): void {
   for (const one of steps.split(", ").filter(Boolean)) {
-    const [jobId, hours] = one.split(" ") as [string, string];
-    if (jobId) step(jobId, hours);
-    else storeDay("a", day("a_1", [], hoursAs(hours)));
+    const [where, hours, amount] = one.split(" ") as [string, string, string?];
+    const [place, jobs] = where.split(":");
+    if (place === "profile") enter(jobs?.split("+") ?? [], hours, Number(amount ?? 0));
+    else step(where, hours, Number(amount ?? 0));
   }
 }
 
 const HOURLY: Worker = { id: "a", name: "", payType: "hourly", wage: 100 };
 const DAILY: Worker = { ...HOURLY, payType: "daily", wage: 1000 };
+const VARIABLE: Worker = { ...HOURLY, payType: "custom", wage: 900 };
+const BY_JOB: Worker = { ...HOURLY, payType: "per_job", wage: 3000 };
 
 test("each job keeps the hours that it logged of a day; those of several jobs count once", () => {
-  const cases: [steps: string, owed: number][] = [
+  const cases: [steps: string, owed: number, worker?: Worker][] = [
     ["V whole, K half, V off", 500],
     ["K half, V whole, V off", 500],
     ["V 08-17, K 15-17, V off", 200],
@@ -313,19 +335,33 @@ test("each job keeps the hours that it logged of a day; those of several jobs co
     ["V 08-17, V 08-15", 700],
     ["V whole, K half, K off", 1000],
     ["V whole, K whole, V off", 1000],
-    [" whole, K half, K off", 1000],
+    ["profile whole, K half, K off", 1000],
     ["V half, K half, V off", 500],
     ["V 08-17, K 18-22, V off", 400],
     ["V half, K half, L half, K off", 1000],
     ["V half, K half, L half, V off", 1000],
     ["V 08-10, K 14-16, L 09-15, L off", 400],
     ["V 08-12, K 12-17, L 10-14, V off", 700],
+    ["V half, K half", 1000],
+    ["K half, profile half", 500],
+    ["K half, profile half", 400, HOURLY],
+    ["K half, profile half", 450, VARIABLE],
+    ["profile:V+K half, V half", 500],
+    ["K whole, profile whole, K off", 1000],
+    ["profile:V whole, profile whole 1200", 1200, VARIABLE],
+    ["profile:V whole, K half, V half", 900, VARIABLE],
+    ["profile half, V whole", 900, VARIABLE],
+    ["V 08-17, profile whole 900", 900, { ...VARIABLE, wage: 0 }],
+    ["V whole, K whole, profile whole", 6000, BY_JOB],
+    ["V whole 5000, K whole 4000, profile whole", 9000],
+    ["profile:V+K whole, K whole 4000", 5000],
+    ["V whole 5000, K whole 4000, profile:V+K whole", 9000],
+    ["V whole 5000, profile whole 1200", 5000, VARIABLE],
   ];
-  for (const [steps, owed] of cases) {
-    const worker = /\d-/.test(steps) ? HOURLY : DAILY;
+  for (const [steps, owed, worker = /\d-/.test(steps) ? HOURLY : DAILY] of cases) {
     start({ workers: [worker], jobs: ["V", "K", "L"].map((id) => job(id)) });
     play(steps);
-    assert.equal(accountOf(worker).wage, owed, steps);
+    assert.equal(accountOf(worker).wage, owed, `${steps}, ${worker.payType}`);
   }
 });
 
@@ -337,7 +373,8 @@ test("each job keeps its hours of a shared day whatever else is done to that", (
   };
   const agree = (id: string, amount: number) => changeJob(id, (one) => setFixedPay(one, "a", amount));
   const older = { partJobIds: ["K"], fromJobWorklog: true };
-  const storeOlder = () => storeDay("a", day("a_1", ["V", "K"], { ...hoursAs("08-17"), ...older }));
+  const storeOlder = (jobs = ["V", "K"]) =>
+    storeDay("a", day("a_1", jobs, { ...hoursAs("08-17"), ...older }));
   const cases: [what: string, first: string, change: () => void, owed: number, then: string, left: number][] =
     [
       ["overtime money typed for it", shared, () => correct({ otAmount: 50 }), 950, "V off", 250],
@@ -347,6 +384,7 @@ test("each job keeps its hours of a shared day whatever else is done to that", (
       ["an amount for the shorter job", shared, () => agree("K", 5000), 5900, "K off", 900],
       ["an older record", "", storeOlder, 900, "V 08-15", 700],
       ["an older record", "", storeOlder, 900, "V off", 900],
+      ["an older record that lost the job it was whole on", "", () => storeOlder(["K"]), 900, "K 08-12", 900],
     ];
   for (const [what, first, change, owed, then, left] of cases) {
     start({ workers: [HOURLY], jobs: ["V", "K"].map((id) => job(id)) });

@@ -170,7 +170,10 @@ function play(number: number, log: string[]): void {
     const id = held[0]?.id ?? idsOf(days()).find((one) => !before.includes(one))!;
     const former = paper.days.get(id);
     for (const one of held) paper.days.delete(one.id);
-    paper.days.set(id, { typed: 0, ...former, ...next, date });
+    // the usual amount follows the hours
+    const usual = former && usualAmount(payOn(date), plainDay(former.half ? "half" : "full", hoursOn(date)));
+    const typed = former && former.typed !== usual ? former.typed : 0;
+    paper.days.set(id, { ...next, date, typed });
     return `${job} ${date} ${dayType} ${held.length} ${replaces}`;
   };
 

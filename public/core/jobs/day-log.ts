@@ -16,6 +16,7 @@ import {
   tenths,
 } from "../workers/attendance.ts";
 import { isHalf, isNear, isWholeDay, type WorkedHours } from "../workers/day-spans.ts";
+import { usualAmount } from "../workers/days.ts";
 import { jobsOfDay, presenceOf, showOnJobs, withAssignments } from "../workers/mirror.ts";
 import { payOn } from "../workers/pay-history.ts";
 import { changeParts, keptBeside, newlyMet, regrouped, sameHoursOf } from "../workers/same-hours.ts";
@@ -165,7 +166,7 @@ function syncWorkDayToWorkers(
     const met = daysMetBy(job, worker, day.date, assignment);
     const same = replaces ? [...met.own, ...met.others] : met.own;
     const { former, shared } = takenUp(same, met.day);
-    const [old] = former;
+    const old = former.find(({ amount }) => amount) ?? former[0];
     const asked = payOf(job, worker, day.date, assignment, old);
     const byDay = asked.fixedByDay || isFixedByDay(records, job.id);
     if (asked.fixedForJob) asked.fixedByDay = byDay;
@@ -256,10 +257,12 @@ function payOf(
   { fixedMode, amount }: WorkDayAssignment,
   old?: AttendanceRecord,
 ): Pay {
-  const ownAmount = old && ownAmountOf(old);
+  const terms = payOn(worker, date);
+  const former = old && ownAmountOf(old);
+  // the usual amount follows the hours
+  const ownAmount = old && former !== usualAmount(terms, old) ? former : undefined;
   const known = fixedPayOn(job, worker, date);
   if (fixedMode !== "new" && known > 0) return { amount: known, fixedForJob: true, ownAmount };
-  const terms = payOn(worker, date);
   const perJob = terms.payType === "per_job";
   const asked = fixedMode === "new" || perJob ? amount || (perJob ? (terms.wage ?? 0) : 0) : 0;
   if (asked <= 0) {

@@ -1,14 +1,16 @@
 import { todayLocal } from "../../common/jalali.ts";
-import type { AttendanceRecord, Job, Pay, Presence, Worker } from "../../common/records.ts";
+import type { AttendanceRecord, DayPart, Job, Pay, Presence, Worker } from "../../common/records.ts";
 import { daysWithFixedPay, fixedPayOf, fixedPayOn, isFixedByDay, withFixedPay } from "../jobs/workers-pay.ts";
 import { AppDB } from "../store/db.ts";
 import { WORKER_KEYS } from "../trash/entries.ts";
 import { changedDays, DAY_START, type DayHours, loadWorkerAttendance, tenths } from "./attendance.ts";
+import { isWholeDay } from "./day-spans.ts";
 import { jobsOfDay, mirrorOntoJobs } from "./mirror.ts";
 import { isBeforeJobPay, payOn } from "./pay-history.ts";
-import { keptBeside, regrouped } from "./same-hours.ts";
+import { asOne, keptBeside, regrouped } from "./same-hours.ts";
+import { inPlaceOf, oneDay, overtimeMoney, takenUp } from "./shared-day.ts";
 import { loadWorkersList } from "./store.ts";
-import { newestDaysFirst } from "./terms.ts";
+import { isByTheHour, newestDaysFirst } from "./terms.ts";
 import { settingsOf } from "./work-settings.ts";
 
 /** Recording, changing and removing the worked days of a worker, with what follows on the jobs. */
@@ -83,6 +85,36 @@ export function payOfDay(
 }
 
 // storing
+
+/**
+ * A day as the worker's profile records it. Of those with the same hours that the user named it takes the place, and shares
+ * what jobs have of them.
+ */
+export function recordDay(
+  worker: Worker,
+  entered: AttendanceRecord,
+  fixedPay = 0,
+  met: readonly AttendanceRecord[] = [],
+): boolean {
+  const { day, same } = asOne(entered, met, fixedPay);
+  const { former, shared } = takenUp(same, day);
+  const [old] = former;
+  const one = old ? { ...old, ...inPlaceOf(day, former), ...measured(worker, day, former), id: old.id } : day;
+  // an amount that was entered now is for the jobs that were named now
+  const { jobMode, jobId, jobIds, jobTitle } = day;
+  const own = fixedPay ? { ...one, jobMode, jobId, jobIds, jobTitle } : one;
+  const stored = { ...oneDay([own, ...shared]), otAmount: day.otAmount || overtimeMoney(same) };
+  const [replaced, ...others] = same;
+  return storeDay(worker.id, stored, replaced, fixedPay, others);
+}
+
+/** Who is paid by the hour has worked the hours that were measured: that it was a whole day takes none of them away. */
+function measured(worker: Worker, day: AttendanceRecord, replaced: readonly DayPart[]): Partial<DayHours> {
+  const longer = replaced.find((one) => isByTheHour(one) && (one.hours ?? 0) > (day.hours ?? 0));
+  if (!longer || !isWholeDay(day) || payOn(worker, day.date).payType !== "hourly") return {};
+  const { from, to, hours, dayType, mode, ranges } = longer;
+  return { from, to, hours, dayType, mode, ranges };
+}
 
 const REFUSED = "ذخیره حضور ناموفق بود — فضای ذخیرهسازی را آزاد کنید.";
 

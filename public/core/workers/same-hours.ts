@@ -2,7 +2,7 @@ import type { AttendanceRecord, DayPart } from "../../common/records.ts";
 import { changedDays } from "./attendance.ts";
 import { hoursBeside, isHalf, isNear, isWholeDay, overlap, spansOf, type WorkedHours } from "./day-spans.ts";
 import { jobsOfDay } from "./mirror.ts";
-import { apart, inOrder, inPlaceOf, oneDay, sharedDayOf } from "./shared-day.ts";
+import { apart, inOrder, inPlaceOf, offJobs, oneDay, sharedDayOf } from "./shared-day.ts";
 
 /**
  * Nobody is paid twice for the same hours without being asked, whichever screen or phone recorded them: all of them go
@@ -29,6 +29,23 @@ export const newlyMet = <T extends WorkedHours>(
   replaced: readonly T[],
 ): T[] =>
   same.filter((day) => !replaced.some((one) => one.id === day.id || sameHoursOf(days, one).includes(day)));
+
+/**
+ * A day, and those with the same hours that the user says it is. An amount for a whole job stays with its job, unless the day
+ * brings another for all: the day is then the one that its first job pays, or else the first of them.
+ */
+export function asOne(
+  day: AttendanceRecord,
+  met: readonly AttendanceRecord[],
+  fixedPay: number,
+): { day: AttendanceRecord; same: AttendanceRecord[] } {
+  const own = met.find((one) => jobsOfDay(one)[0] === jobsOfDay(day)[0]) ?? met[0];
+  const others = fixedPay ? [] : met.filter((one) => isPaidApart(one, own!));
+  return {
+    day: offJobs(day, others.flatMap(jobsOfDay)),
+    same: met.filter((one) => !others.includes(one)),
+  };
+}
 
 /** An amount for a whole job pays no hours: those of another job are none of its. */
 const isPaidApart = (a: WorkedHours, b: WorkedHours): boolean =>
@@ -110,13 +127,7 @@ function groupsOf(parts: readonly DayPart[], beside: readonly AttendanceRecord[]
 }
 
 function isSame(group: AttendanceRecord, part: DayPart, all: readonly AttendanceRecord[]): boolean {
-  if (isHalf(group) && isHalf(part)) {
-    // two halves are a morning and an afternoon; a third is one of them
-    const halves = all.filter(
-      (day) => apart(day).some(isHalf) && day.date === part.date && !isPaidApart(day, part),
-    );
-    return halves.length > 1 && halves[0] === group;
-  }
+  if (isHalf(group) && isHalf(part)) return sameHoursOf(all, part).includes(group);
   // beside another half it may be either
   const [day, next] = isHalf(part) ? [part, group] : [group, part];
   const others = all.filter((one) => one !== group);

@@ -121,30 +121,35 @@ export function inPlaceOf(day: AttendanceRecord, others: readonly AttendanceReco
 /** Of days with the same hours what the next one takes the place of, as it is the same job's, and what it shares. */
 export function takenUp(
   same: readonly AttendanceRecord[],
-  next: WorkedHours,
+  next: WorkedHours & { amount?: number },
 ): { former: DayPart[]; shared: DayPart[] } {
   const jobs = jobsOfDay(next);
+  // a second shift on the job comes beside the first, as it does on a day that nobody shares
+  const isOtherShift = (part: DayPart) => [part, next].every(isByTheHour) && areApart(part, next);
+  const isAgain = (part: DayPart) => covers(next, part) && covers(part, next);
   const isFormer = (part: DayPart) => {
     const own = jobsOfDay(part);
+    if (isOtherShift(part)) return false;
     // a day without a job is the one that the job's then names, unless it has more hours
     if (!own.length) return !jobs.length || covers(next, part);
-    const others = own.filter((id) => !jobs.includes(id));
-    if (others.length === own.length) return false;
-    // one amount pays it for all of them; of an older record the others had no more than some of its hours
-    return !!part.fixedForJob || others.every((id) => part.partJobIds?.includes(id));
+    // one amount, or the same half again, is still for all of its jobs
+    if (part.fixedForJob || (isHalf(part) && isAgain(part))) return own.some((id) => jobs.includes(id));
+    // of an older record some had no more than a part of its hours
+    const whole = own.filter((id) => !part.partJobIds?.includes(id));
+    return whole.length > 0 && whole.every((id) => jobs.includes(id));
   };
-  // a second shift on the job comes beside the first, as it does on a day that nobody shares
-  const isOtherShift = (part: DayPart) =>
-    jobsOfDay(part).some((id) => jobs.includes(id)) &&
-    [part, next].every(isByTheHour) &&
-    areApart(part, next);
-  const [shifts, parts] = [true, false].map((isOther) =>
-    same.flatMap(apart).filter((part) => isOtherShift(part) === isOther),
-  );
-  return {
-    former: parts!.filter(isFormer),
-    shared: [...shifts!, ...parts!.filter((part) => !isFormer(part)).map((part) => offJobs(part, jobs))],
+  const left = (part: DayPart) => {
+    if (isOtherShift(part)) return part;
+    const others = offJobs(part, jobs);
+    // of the same hours the amount that was typed last counts, unless one for a whole job pays them
+    const isTyped = !!next.amount && !!others.amount && !others.fixedForJob;
+    return isTyped && isAgain(part) ? { ...others, amount: next.amount } : others;
   };
+  const parts = same.flatMap(apart);
+  const former = parts.filter(isFormer);
+  const shared = parts.filter((part) => !former.includes(part));
+  // the day keeps its name: another phone may share it too
+  return { former, shared: shared.map((part) => ({ ...left(part), sharedWith: sharedDayOf(part) })) };
 }
 
 const areApart = (part: WorkedHours, other: WorkedHours): boolean =>

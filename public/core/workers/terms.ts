@@ -108,9 +108,18 @@ export function byPay(days: readonly AttendanceRecord[], present: PayTerms): Pai
   return [...pays.values()];
 }
 
-/** Of a worker on variable pay: an amount counts as it was typed; a day without one has its share of the usual amount. */
-export const variablePay = ({ amount }: AttendanceRecord, share: number, { wage }: PayTerms): number =>
-  amount && amount > 0 ? amount : Math.max(0, wage) * share;
+/**
+ * Of a worker on variable pay: an amount counts as it was typed; a day without one has its share of the usual amount, and is
+ * worth no less than what was typed for a part of it.
+ */
+export function variablePay(
+  { amount = 0, parts = [] }: AttendanceRecord,
+  share: number,
+  { wage }: PayTerms,
+): number {
+  const typed = parts.map((part) => part.amount ?? 0);
+  return amount > 0 ? amount : Math.max(0, wage * share, ...typed);
+}
 
 export const isByTheHour = ({ dayType, mode }: Pick<AttendanceRecord, "dayType" | "mode">): boolean =>
   dayType === "hours" || mode === "time";

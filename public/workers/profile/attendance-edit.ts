@@ -5,7 +5,7 @@ import { AppDB } from "../../core/store/db.ts";
 import { tenths } from "../../core/workers/attendance.ts";
 import { jobsPlannedOn, payOfDay, storeDay, totalHours } from "../../core/workers/days.ts";
 import { jobsOfDay } from "../../core/workers/mirror.ts";
-import { newlyMet, sameHoursOf } from "../../core/workers/same-hours.ts";
+import { asOne, newlyMet, sameHoursOf } from "../../core/workers/same-hours.ts";
 import { corrected, inPlaceOf, oneDay, overtimeMoney, takenUp } from "../../core/workers/shared-day.ts";
 import { settleSameHours } from "../../sheets/same-hours.ts";
 import { cancelButton, formSheet } from "../../ui/drawn-sheet.ts";
@@ -164,7 +164,7 @@ function saveEditAtt(): void {
     return;
   }
   const fixed = draft.fixed ? draft.fixedAmount : 0;
-  const day = corrected(edited, {
+  const entered = corrected(edited, {
     ...edited,
     date: draft.date,
     ...hours,
@@ -173,9 +173,9 @@ function saveEditAtt(): void {
     ...linkTo(draft, jobs, "کارهای این تاریخ"),
   });
   const days = workedDays();
-  const met = newlyMet(days, sameHoursOf(days, day), [edited]);
+  const met = newlyMet(days, sameHoursOf(days, entered), [edited]);
   settleSameHours([{ worker: worker(), days: met }], (replaces) => {
-    const same = replaces ? met : [];
+    const { day, same } = asOne(entered, replaces ? met : [], fixed);
     const { former, shared } = takenUp(same, day);
     const own = former.length ? inPlaceOf(day, former) : day;
     const stored = { ...oneDay([own, ...shared]), otAmount: overtimeMoney([day, ...same]) };

@@ -3,21 +3,17 @@ import { todayLocal } from "../../common/jalali.ts";
 import { faDigits, faExact } from "../../common/money.ts";
 import type { AttendanceRecord, Job } from "../../common/records.ts";
 import { AppDB } from "../../core/store/db.ts";
-import { isWholeDay } from "../../core/workers/day-spans.ts";
 import {
-  type DayHours,
   jobsPlannedOn,
   measuredDay,
   payOfDay,
   plainDay,
+  recordDay,
   removeJobFixed,
-  storeDay,
   totalHours,
   usualAmount,
 } from "../../core/workers/days.ts";
 import { sameHoursOf } from "../../core/workers/same-hours.ts";
-import { inPlaceOf, oneDay, overtimeMoney, takenUp } from "../../core/workers/shared-day.ts";
-import { isByTheHour } from "../../core/workers/terms.ts";
 import { settleSameHours } from "../../sheets/same-hours.ts";
 import { drawOnChange } from "../../ui/drawn-sheet.ts";
 import { moneyField, tickField } from "../../ui/fields.ts";
@@ -208,24 +204,8 @@ function addAttendance(): void {
   settleSameHours([{ worker: worker(), days }], (replaces) => record(day, asked, replaces ? days : []));
 }
 
-/** Who is paid by the hour has worked the hours that were measured: that it was a whole day takes none of them away. */
-function measured(day: AttendanceRecord, replaced: readonly AttendanceRecord[]): Partial<DayHours> {
-  const longer = replaced.find((one) => isByTheHour(one) && (one.hours ?? 0) > (day.hours ?? 0));
-  if (!longer || !isWholeDay(day) || termsOfDay(day).payType !== "hourly") return {};
-  const { from, to, hours, dayType, mode, ranges } = longer;
-  return { from, to, hours, dayType, mode, ranges };
-}
-
 function record(day: AttendanceRecord, fixedPay: number, same: readonly AttendanceRecord[]): void {
-  const { former, shared } = takenUp(same, day);
-  const [old] = former;
-  const one = old ? { ...old, ...inPlaceOf(day, former), ...measured(day, former), id: old.id } : day;
-  // an amount that was entered now is for the jobs that were named now
-  const { jobMode, jobId, jobIds, jobTitle } = day;
-  const own = fixedPay ? { ...one, jobMode, jobId, jobIds, jobTitle } : one;
-  const stored = { ...oneDay([own, ...shared]), otAmount: day.otAmount || overtimeMoney(same) };
-  const [replaced = null, ...others] = same;
-  if (!storeDay(worker().id, stored, replaced, fixedPay, others)) return;
+  if (!recordDay(worker(), day, fixedPay, same)) return;
   Object.assign(draft, { mode: "day", dayType: "full", job: "", otAmount: 0, fixed: false, fixedOf: "" });
   // without a usual amount the last one stands for the next day
   if (draft.usual) draft.amount = draft.usual;
