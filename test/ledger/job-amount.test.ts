@@ -366,6 +366,29 @@ const stories: [what: string, job: number, steps: () => void, owed: number][] = 
     0,
   ],
   [
+    "two halves, wire by hand, and a final invoice that names all the work and the wire",
+    5000,
+    () => {
+      issue("half", { at: 2500 });
+      issue("other half");
+      write("wire", [800]);
+      issue("all", { at: 5000, more: [800] });
+    },
+    5800,
+  ],
+  [
+    "issued twice, the first deleted, restored and corrected, and the job deleted",
+    5000,
+    () => {
+      issue("first");
+      issue("copy");
+      assert.ok(AppTrash.restore(remove("first")!.id));
+      withMore("first", 300);
+      removeJob();
+    },
+    5300,
+  ],
+  [
     "its invoice, wire on another, and a final one that names the work, the wire and a line more",
     5000,
     () => {

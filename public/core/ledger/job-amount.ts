@@ -142,7 +142,9 @@ export function setAmount(job: Job, amount: JobAmount): void {
 /** The job's amount holds the invoice, which notes for what it stands there: it outlasts the job. */
 export function putIn(job: Job, invoice: Invoice, amount: JobAmount): void {
   setAmount(job, amount);
-  noteInstead(job, invoice);
+  // one that stood for it may have given way
+  const others = findInvoicesForJob(job.id).filter(({ insteadIn }) => insteadIn?.includes(invoice.id));
+  for (const one of [invoice, ...others]) noteInstead(job, one);
 }
 
 function noteInstead(job: Job, invoice: Invoice): void {

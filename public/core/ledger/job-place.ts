@@ -76,7 +76,7 @@ function billedBy(invoice: PendingInvoice, job: Job, amount: JobAmount, own?: In
   const isBegun = !own && (!!stoodFor || ofJob.length > 0);
   const all = restBeside([], amount, own);
   const comesFromJob = ofJob.includes(all) || ofJob.includes(withoutTax(amount));
-  const speaksForAll = invoices.length ? isBegun && comesFromJob : isBegun || lines.includes(all);
+  const speaksForAll = isBegun && (!invoices.length || comesFromJob);
   if (speaksForAll || sums.includes(all)) return wholeAmount(amount, [], own);
   const isBilled = (one: number) => one > 0 && (sums.includes(one) || lines.includes(one));
   if (isBilled(rest)) return { replaced: rest, over };
@@ -99,11 +99,14 @@ function billedAgain(billed: Billed, job: Job, amount: JobAmount, invoices: read
   const [price, untaxed] = [agreedPrice(amount), withoutTax(amount)];
   if (titled.some((line) => line > price || line === untaxed)) return wholeAmount(amount);
   // at the agreed price or below it is for the work and its stages: what else was added, and it doesn't name, stays beside
-  const isTyped = restBeside(newest(amount.parts), amount) !== 0;
-  const isStage = ({ id }: InvoicePart) =>
-    untaxed <= price && (isTyped || sumsIn(findInvoice(id)!, job).titled.length > 0);
+  const isTyped = untaxed <= price && restBeside(newest(amount.parts), amount) !== 0;
+  const workIn = (part: InvoicePart) =>
+    sumsIn(findInvoice(part.id)!, job).titled[0] ?? (isInstead(part) ? part.total : 0);
+  const isByStages = sum(invoices, workIn) <= price;
   const isApart = (part: InvoicePart) =>
-    !isInstead(part) && !isStage(part) && !lines.includes(part.total - (part.tax ?? 0));
+    !isInstead(part) &&
+    !(isTyped || (isByStages && workIn(part))) &&
+    !lines.includes(part.total - (part.tax ?? 0));
   return wholeAmount(amount, invoices.filter(isApart));
 }
 

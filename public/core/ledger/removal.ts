@@ -90,7 +90,7 @@ export function removeDocument(refType: DocumentType, refId: unknown, customerId
         syncAllPaidFlags(id);
       });
     }
-    // what was paid on the job is for its invoices
+    // the money that stays is for all of its invoices
     if (refType === "job") settle(...concerned);
     return true;
   }, false);
