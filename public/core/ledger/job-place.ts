@@ -98,16 +98,15 @@ function billedAgain(billed: Billed, job: Job, amount: JobAmount, invoices: read
   if (!invoices.length || !isSameWork(billed, job, amount)) return null;
   const [price, untaxed] = [agreedPrice(amount), withoutTax(amount)];
   if (titled.some((line) => line > price || line === untaxed)) return wholeAmount(amount);
-  // at the agreed price or below it is for the work and its stages: what else was added, and it doesn't name, stays beside
+  // at the agreed price or below it is for the work and its stages, or for a total that was typed for all
   const isTyped = untaxed <= price && restBeside(newest(amount.parts), amount) !== 0;
   const workIn = (part: InvoicePart) =>
     sumsIn(findInvoice(part.id)!, job).titled[0] ?? (isInstead(part) ? part.total : 0);
   const isByStages = sum(invoices, workIn) <= price;
-  const isApart = (part: InvoicePart) =>
-    !isInstead(part) &&
-    !(isTyped || (isByStages && workIn(part))) &&
-    !lines.includes(part.total - (part.tax ?? 0));
-  return wholeAmount(amount, invoices.filter(isApart));
+  const isWork = (part: InvoicePart) => isTyped || isInstead(part) || (isByStages && workIn(part) > 0);
+  const isNamed = ({ total, tax = 0 }: InvoicePart) => lines.includes(total - tax);
+  const apart = invoices.filter((part) => !isWork(part) && !isNamed(part));
+  return wholeAmount(amount, apart);
 }
 
 /**
