@@ -284,23 +284,32 @@ function step(jobId: string, hours: string, amount = 0): void {
 }
 
 /** The worker's profile records the day, as his usual one unless another amount is typed. */
-function enter(jobIds: string[], hours: string, typed: number): void {
+function enter(jobIds: string[], hours: string, typed: number, fixed = 0): void {
   const [worker] = stored<Worker[]>("workers");
   const [date, worked] = ["2025-06-10", hoursAs(hours)];
   const linked = stored<Job[]>("jobs").filter(({ id }) => jobIds.includes(id));
-  const pay = payOfDay(worker!, date, linked, { fixed: 0, own: typed || usualAmount(worker!, worked) });
+  const pay = payOfDay(worker!, date, linked, { fixed, own: typed || usualAmount(worker!, worked) });
   const next = day(newId("a"), jobIds, { ...worked, ...pay });
   assert.ok(
-    recordDay(worker!, next, 0, sameHoursOf(stored<AttendanceRecord[]>("workerAttendance_a") ?? [], next)),
+    recordDay(
+      worker!,
+      next,
+      fixed,
+      sameHoursOf(stored<AttendanceRecord[]>("workerAttendance_a") ?? [], next),
+    ),
   );
 }
 
-/** Steps as "V 08-17, K half, V off"; "profile whole 1200" and "profile:V+K half" are recorded with the worker. */
+/**
+ * Steps as "V 08-17, K half, V off"; "profile whole 1200" and "profile:V+K half" are recorded with the worker,
+ * "agreed:V whole 5000" with an amount for the whole job.
+ */
 function play(steps: string): void {
   for (const one of steps.split(", ").filter(Boolean)) {
     const [where, hours, amount] = one.split(" ") as [string, string, string?];
     const [place, jobs] = where.split(":");
     if (place === "profile") enter(jobs?.split("+") ?? [], hours, Number(amount ?? 0));
+    else if (place === "agreed") enter(jobs!.split("+"), hours, 0, Number(amount));
     else step(where, hours, Number(amount ?? 0));
   }
 }
@@ -357,6 +366,12 @@ test("each job keeps the hours that it logged of a day; those of several jobs co
     ["profile:V+K whole, K whole 4000", 5000],
     ["V whole 5000, K whole 4000, profile:V+K whole", 9000],
     ["V whole 5000, profile whole 1200", 5000, VARIABLE],
+    ["profile:V+K half, K half 4000", 4500],
+    ["V whole, K whole, agreed:V whole 5000", 6000],
+    ["V whole 5000, K whole 4000, agreed:V+K whole 6000", 6000],
+    ["profile:V half, K half, L half, V off", 1000],
+    ["profile:V whole 1300, profile whole", 1300, VARIABLE],
+    ["profile:K half, V whole, profile:V half 700", 1150, VARIABLE],
   ];
   for (const [steps, owed, worker = /\d-/.test(steps) ? HOURLY : DAILY] of cases) {
     start({ workers: [worker], jobs: ["V", "K", "L"].map((id) => job(id)) });
@@ -382,6 +397,14 @@ test("each job keeps its hours of a shared day whatever else is done to that", (
       ["shorter on the profile", shared, () => correct(hoursAs("08-15")), 700, "K off", 700],
       ["an amount for the longer job", shared, () => agree("V", 5000), 5200, "V off", 200],
       ["an amount for the shorter job", shared, () => agree("K", 5000), 5900, "K off", 900],
+      [
+        "an amount taken back",
+        "V whole 5000, K whole, profile whole",
+        () => agree("V", 0),
+        800,
+        "V off",
+        800,
+      ],
       ["an older record", "", storeOlder, 900, "V 08-15", 700],
       ["an older record", "", storeOlder, 900, "V off", 900],
       ["an older record that lost the job it was whole on", "", () => storeOlder(["K"]), 900, "K 08-12", 900],

@@ -8,7 +8,7 @@ import { isWholeDay } from "./day-spans.ts";
 import { jobsOfDay, mirrorOntoJobs } from "./mirror.ts";
 import { isBeforeJobPay, payOn } from "./pay-history.ts";
 import { asOne, keptBeside, regrouped } from "./same-hours.ts";
-import { inPlaceOf, oneDay, overtimeMoney, takenUp } from "./shared-day.ts";
+import { apart, inPlaceOf, oneDay, overtimeMoney, takenUp } from "./shared-day.ts";
 import { loadWorkersList } from "./store.ts";
 import { isByTheHour, newestDaysFirst } from "./terms.ts";
 import { settingsOf } from "./work-settings.ts";
@@ -97,7 +97,9 @@ export function recordDay(
   met: readonly AttendanceRecord[] = [],
 ): boolean {
   const { day, same } = asOne(entered, met, fixedPay);
-  const { former, shared } = takenUp(same, day);
+  // the usual amount was offered, not typed
+  const isUsual = day.amount === usualAmount(payOn(worker, day.date), day);
+  const { former, shared } = takenUp(same, isUsual ? { ...day, amount: 0 } : day);
   const [old] = former;
   const one = old ? { ...old, ...inPlaceOf(day, former), ...measured(worker, day, former), id: old.id } : day;
   // an amount that was entered now is for the jobs that were named now
@@ -131,7 +133,8 @@ export const storeDay = (
   others: readonly AttendanceRecord[] = [],
 ): boolean =>
   change(workerId, (days, jobs) => {
-    const jobIds = jobsOfDay(day);
+    // of a shared day the amount is for the jobs that it was entered for
+    const jobIds = jobsOfDay(apart(day).find(({ fixedForJob }) => fixedForJob) ?? day);
     const former = replaced ? [replaced, ...others] : others;
     const left = days.filter(({ id }) => id !== day.id && !former.some((one) => one.id === id));
     const holdsNone = (job: Job) => jobIds.includes(job.id) && !fixedPayOf(job, workerId);

@@ -31,8 +31,8 @@ export const newlyMet = <T extends WorkedHours>(
   same.filter((day) => !replaced.some((one) => one.id === day.id || sameHoursOf(days, one).includes(day)));
 
 /**
- * A day, and those with the same hours that the user says it is. An amount for a whole job stays with its job, unless the day
- * brings another for all: the day is then the one that its first job pays, or else the first of them.
+ * A day, and those of the ones with the same hours that it is one with: as its first job pays it, or else as the first of
+ * them. An amount for a whole job stays with its job, unless the day brings another for all.
  */
 export function asOne(
   day: AttendanceRecord,
@@ -41,10 +41,10 @@ export function asOne(
 ): { day: AttendanceRecord; same: AttendanceRecord[] } {
   const own = met.find((one) => jobsOfDay(one)[0] === jobsOfDay(day)[0]) ?? met[0];
   const others = fixedPay ? [] : met.filter((one) => isPaidApart(one, own!));
-  return {
-    day: offJobs(day, others.flatMap(jobsOfDay)),
-    same: met.filter((one) => !others.includes(one)),
-  };
+  const same = met.filter((one) => !others.includes(one));
+  if (!others[0]) return { day, same };
+  // once the amount is taken back, all of them are one day
+  return { day: { ...offJobs(day, others.flatMap(jobsOfDay)), sharedWith: sharedDayOf(others[0]) }, same };
 }
 
 /** An amount for a whole job pays no hours: those of another job are none of its. */
@@ -127,7 +127,8 @@ function groupsOf(parts: readonly DayPart[], beside: readonly AttendanceRecord[]
 }
 
 function isSame(group: AttendanceRecord, part: DayPart, all: readonly AttendanceRecord[]): boolean {
-  if (isHalf(group) && isHalf(part)) return sameHoursOf(all, part).includes(group);
+  // a half that has no room is the first of the others
+  if (isHalf(group) && isHalf(part)) return group === all.find(isHalf) && sameHoursOf(all, part).some(isHalf);
   // beside another half it may be either
   const [day, next] = isHalf(part) ? [part, group] : [group, part];
   const others = all.filter((one) => one !== group);

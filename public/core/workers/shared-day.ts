@@ -133,7 +133,8 @@ export function takenUp(
     // a day without a job is the one that the job's then names, unless it has more hours
     if (!own.length) return !jobs.length || covers(next, part);
     // one amount, or the same half again, is still for all of its jobs
-    if (part.fixedForJob || (isHalf(part) && isAgain(part))) return own.some((id) => jobs.includes(id));
+    const isHalfAgain = isHalf(part) && isAgain(part) && !next.fixedForJob;
+    if (part.fixedForJob || isHalfAgain) return own.some((id) => jobs.includes(id));
     // of an older record some had no more than a part of its hours
     const whole = own.filter((id) => !part.partJobIds?.includes(id));
     return whole.length > 0 && whole.every((id) => jobs.includes(id));
@@ -141,9 +142,10 @@ export function takenUp(
   const left = (part: DayPart) => {
     if (isOtherShift(part)) return part;
     const others = offJobs(part, jobs);
-    // of the same hours the amount that was typed last counts, unless one for a whole job pays them
-    const isTyped = !!next.amount && !!others.amount && !others.fixedForJob;
-    return isTyped && isAgain(part) ? { ...others, amount: next.amount } : others;
+    // of the same hours the amount that was typed last counts, but not one for a whole job, or for half of another's day
+    const isTyped = [next, others].every(({ amount, fixedForJob }) => !!amount && !fixedForJob);
+    const isOthersHalf = isHalf(part) && jobs.length > 0;
+    return isTyped && isAgain(part) && !isOthersHalf ? { ...others, amount: next.amount } : others;
   };
   const parts = same.flatMap(apart);
   const former = parts.filter(isFormer);
