@@ -1,6 +1,5 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import { newId } from "../../public/common/ids.ts";
 import { addDays, todayLocal } from "../../public/common/jalali.ts";
 import type { AttendanceRecord, Job, WorkDay, Worker } from "../../public/common/records.ts";
 import { changeJob } from "../../public/core/jobs/change.ts";
@@ -283,13 +282,15 @@ function step(jobId: string, hours: string, amount = 0): void {
   });
 }
 
+let entered = 1000;
+
 /** The worker's profile records the day, as his usual one unless another amount is typed. */
 function enter(jobIds: string[], hours: string, typed: number, fixed = 0): void {
   const [worker] = stored<Worker[]>("workers");
   const [date, worked] = ["2025-06-10", hoursAs(hours)];
   const linked = stored<Job[]>("jobs").filter(({ id }) => jobIds.includes(id));
   const pay = payOfDay(worker!, date, linked, { fixed, own: typed || usualAmount(worker!, worked) });
-  const next = day(newId("a"), jobIds, { ...worked, ...pay });
+  const next = day(`a_${++entered}`, jobIds, { ...worked, ...pay });
   assert.ok(
     recordDay(
       worker!,
@@ -365,12 +366,14 @@ test("each job keeps the hours that it logged of a day; those of several jobs co
     ["V whole 5000, K whole 4000, profile whole", 9000],
     ["profile:V+K whole, K whole 4000", 5000],
     ["V whole 5000, K whole 4000, profile:V+K whole", 9000],
+    ["K whole 4000, profile:V+K half", 4500],
     ["V whole 5000, profile whole 1200", 5000, VARIABLE],
     ["profile:V+K half, K half 4000", 4500],
     ["V whole, K whole, agreed:V whole 5000", 6000],
     ["V whole 5000, K whole 4000, agreed:V+K whole 6000", 6000],
     ["profile:V half, K half, L half, V off", 1000],
     ["profile:V whole 1300, profile whole", 1300, VARIABLE],
+    ["profile whole 1200, profile:V half 700, profile half", 700, VARIABLE],
     ["profile:K half, V whole, profile:V half 700", 1150, VARIABLE],
   ];
   for (const [steps, owed, worker = /\d-/.test(steps) ? HOURLY : DAILY] of cases) {

@@ -97,14 +97,19 @@ export function recordDay(
   met: readonly AttendanceRecord[] = [],
 ): boolean {
   const { day, same } = asOne(entered, met, fixedPay);
-  // the usual amount was offered, not typed
-  const isUsual = day.amount === usualAmount(payOn(worker, day.date), day);
-  const { former, shared } = takenUp(same, isUsual ? { ...day, amount: 0 } : day);
+  // the usual amount was offered, not typed: one that others have for the same hours goes before it
+  const isOffered = !day.fixedForJob && day.amount === usualAmount(payOn(worker, day.date), day);
+  const { former, shared } = takenUp(same, isOffered ? { ...day, amount: 0 } : day);
+  const isTyped = isOffered && shared.some(({ amount, hours }) => !!amount && hours === day.hours);
   const [old] = former;
   const one = old ? { ...old, ...inPlaceOf(day, former), ...measured(worker, day, former), id: old.id } : day;
-  // an amount that was entered now is for the jobs that were named now
   const { jobMode, jobId, jobIds, jobTitle } = day;
-  const own = fixedPay ? { ...one, jobMode, jobId, jobIds, jobTitle } : one;
+  const own = {
+    ...one,
+    ...(isTyped && { amount: 0 }),
+    // an amount that was entered now is for the jobs that were named now
+    ...(fixedPay && { jobMode, jobId, jobIds, jobTitle }),
+  };
   const stored = { ...oneDay([own, ...shared]), otAmount: day.otAmount || overtimeMoney(same) };
   const [replaced, ...others] = same;
   return storeDay(worker.id, stored, replaced, fixedPay, others);

@@ -31,15 +31,16 @@ export const newlyMet = <T extends WorkedHours>(
   same.filter((day) => !replaced.some((one) => one.id === day.id || sameHoursOf(days, one).includes(day)));
 
 /**
- * A day, and those of the ones with the same hours that it is one with: as its first job pays it, or else as the first of
- * them. An amount for a whole job stays with its job, unless the day brings another for all.
+ * A day, and those of the ones with the same hours that it is one with. An amount for a whole job stays with its job, unless
+ * the day brings another for all: it is paid as its first job is, and without one as the first of them.
  */
 export function asOne(
   day: AttendanceRecord,
   met: readonly AttendanceRecord[],
   fixedPay: number,
 ): { day: AttendanceRecord; same: AttendanceRecord[] } {
-  const own = met.find((one) => jobsOfDay(one)[0] === jobsOfDay(day)[0]) ?? met[0];
+  const [main] = jobsOfDay(day);
+  const own = main ? { ...day, jobIds: [main] } : met[0];
   const others = fixedPay ? [] : met.filter((one) => isPaidApart(one, own!));
   const same = met.filter((one) => !others.includes(one));
   if (!others[0]) return { day, same };
