@@ -40,11 +40,12 @@ test("two phones change a day that jobs share, each the hours of another job", a
     ["V 08-17, K 15-17", "V off", "L 16-19", 400, "L off", 200],
     ["V 08-17", "K 08-17", "L 08-17", 900, "", 900],
   ];
-  // somebody was on K that day before, or nobody
-  const logged = [[{ id: "wd_0", date }], []];
-  for (const [begin, workDays] of [slot, workshop].flatMap((road) =>
-    logged.map((days) => [road, days] as const),
-  )) {
+  const roads = [slot, workshop].flatMap((begin) => [
+    { begin, workDays: [] },
+    // others were on K that day before
+    { begin, workDays: [{ id: "wd_0", date }] },
+  ]);
+  for (const { begin, workDays } of roads) {
     for (const [both, a, b, owed, then, left] of cases) {
       const pair = begin();
       const on = async (name: "a" | "b", steps: string) => {

@@ -291,14 +291,8 @@ function enter(jobIds: string[], hours: string, typed: number, fixed = 0): void 
   const linked = stored<Job[]>("jobs").filter(({ id }) => jobIds.includes(id));
   const pay = payOfDay(worker!, date, linked, { fixed, own: typed || usualAmount(worker!, worked) });
   const next = day(`a_${++entered}`, jobIds, { ...worked, ...pay });
-  assert.ok(
-    recordDay(
-      worker!,
-      next,
-      fixed,
-      sameHoursOf(stored<AttendanceRecord[]>("workerAttendance_a") ?? [], next),
-    ),
-  );
+  const held = stored<AttendanceRecord[]>("workerAttendance_a") ?? [];
+  assert.ok(recordDay(worker!, next, fixed, sameHoursOf(held, next)));
 }
 
 /**
