@@ -16,7 +16,7 @@ import {
   tenths,
 } from "../workers/attendance.ts";
 import { isHalf, isNear, isWholeDay, type WorkedHours } from "../workers/day-spans.ts";
-import { usualAmount } from "../workers/days.ts";
+import { typedAmount } from "../workers/days.ts";
 import { jobsOfDay, presenceOf, showOnJobs, withAssignments } from "../workers/mirror.ts";
 import { payOn } from "../workers/pay-history.ts";
 import { changeParts, keptBeside, newlyMet, regrouped, sameHoursOf } from "../workers/same-hours.ts";
@@ -25,7 +25,7 @@ import { loadWorkersList } from "../workers/store.ts";
 import { payTerms } from "../workers/terms.ts";
 import { wageFromAtt } from "../workers/wage.ts";
 import { normalizeDayAssignments } from "./workdays.ts";
-import { daysWithFixedPay, fixedPayOn, isFixedByDay, ownAmountOf } from "./workers-pay.ts";
+import { daysWithFixedPay, fixedPayOn, isFixedByDay } from "./workers-pay.ts";
 
 /**
  * The days of a job, and their mirror in the attendance of each worker, from which the wages are counted. All of it
@@ -258,9 +258,7 @@ function payOf(
   old?: AttendanceRecord,
 ): Pay {
   const terms = payOn(worker, date);
-  const former = old && ownAmountOf(old);
-  // the usual amount follows the hours
-  const ownAmount = old && former !== usualAmount(terms, old) ? former : undefined;
+  const ownAmount = old && typedAmount(terms, old);
   const known = fixedPayOn(job, worker, date);
   if (fixedMode !== "new" && known > 0) return { amount: known, fixedForJob: true, ownAmount };
   const perJob = terms.payType === "per_job";

@@ -99,7 +99,7 @@ function billedAgain(billed: Billed, job: Job, amount: JobAmount, invoices: read
   const [price, untaxed] = [agreedPrice(amount), withoutTax(amount)];
   if (titled.some((line) => line > price || line === untaxed)) return wholeAmount(amount);
   // at the agreed price or below it is for the work and its stages, or for a total that was typed for all
-  const isTyped = untaxed <= price && restBeside(newest(amount.parts), amount) !== 0;
+  const isTyped = untaxed <= price && typedBeside(amount) !== 0;
   const workIn = (part: InvoicePart) =>
     sumsIn(findInvoice(part.id)!, job).titled[0] ?? (isInstead(part) ? part.total : 0);
   const isByStages = sum(invoices, workIn) <= price;
@@ -130,10 +130,12 @@ const agreedPrice = ({ parts }: JobAmount): number => parts.find(isInstead)?.rep
 
 /** The amount as a further invoice bills it, which adds tax of its own. What was typed since is the price without tax. */
 export function withoutTax(amount: JobAmount): number {
-  const { sum: all = 0 } = amount;
-  const parts = newest(amount.parts);
-  return restBeside(parts, amount) ? all : all - sum(parts, ({ tax = 0 }) => tax);
+  const { sum: all = 0, parts } = amount;
+  return typedBeside(amount) ? all : all - sum(newest(parts), ({ tax = 0 }) => tax);
 }
+
+/** How far the amount was typed beside what its invoices come to. */
+const typedBeside = (amount: JobAmount): number => restBeside(newest(amount.parts), amount);
 
 export const wholeAmount = (amount: JobAmount, beside: readonly InvoicePart[] = [], own?: InvoicePart) => ({
   replaced: restBeside(beside, amount, own),

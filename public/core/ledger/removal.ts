@@ -82,16 +82,16 @@ export function removeDocument(refType: DocumentType, refId: unknown, customerId
 
     voidChargesForRef(refType, refId);
     voidPaymentsAndDiscountsForRef(refType, refId);
-    for (const id of [...concerned, ...invoices.map(invoiceOwner)]) {
+    for (const id of new Set([...concerned, ...invoices.map(invoiceOwner)])) {
       if (!id) continue;
       followUp(() => {
         cleanupOrphanLedger(id);
+        // the money that stays is for all of the job's invoices
+        if (refType === "job") return settle(id);
         syncChargesFromDocuments({ id });
         syncAllPaidFlags(id);
       });
     }
-    // the money that stays is for all of its invoices
-    if (refType === "job") settle(...concerned);
     return true;
   }, false);
 }

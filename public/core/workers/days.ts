@@ -1,6 +1,13 @@
 import { todayLocal } from "../../common/jalali.ts";
 import type { AttendanceRecord, DayPart, Job, Pay, Presence, Worker } from "../../common/records.ts";
-import { daysWithFixedPay, fixedPayOf, fixedPayOn, isFixedByDay, withFixedPay } from "../jobs/workers-pay.ts";
+import {
+  daysWithFixedPay,
+  fixedPayOf,
+  fixedPayOn,
+  isFixedByDay,
+  ownAmountOf,
+  withFixedPay,
+} from "../jobs/workers-pay.ts";
 import { AppDB } from "../store/db.ts";
 import { WORKER_KEYS } from "../trash/entries.ts";
 import { changedDays, DAY_START, type DayHours, loadWorkerAttendance, tenths } from "./attendance.ts";
@@ -31,6 +38,12 @@ export function usualAmount(pay: Pay, { dayType, mode, hours }: Presence): numbe
   const measured = dayType === "hours" || mode === "time";
   const share = measured ? (hours || 0) / settingsOf(pay).standardDayHours : dayType === "half" ? 0.5 : 1;
   return Math.round((pay.wage ?? 0) * share);
+}
+
+/** A day's own amount, unless it is the usual one: that is not typed, and follows the hours. */
+export function typedAmount(pay: Pay, day: AttendanceRecord): number | undefined {
+  const own = ownAmountOf(day);
+  return own === usualAmount(pay, day) ? undefined : own;
 }
 
 // jobs of a day
@@ -93,12 +106,12 @@ export function payOfDay(
 export function recordDay(
   worker: Worker,
   entered: AttendanceRecord,
-  fixedPay = 0,
-  met: readonly AttendanceRecord[] = [],
+  fixedPay: number,
+  met: readonly AttendanceRecord[],
 ): boolean {
   const { day, same } = asOne(entered, met, fixedPay);
   // the usual amount was offered, not typed: one that others have for the same hours goes before it
-  const isOffered = !day.fixedForJob && day.amount === usualAmount(payOn(worker, day.date), day);
+  const isOffered = !day.fixedForJob && !typedAmount(payOn(worker, day.date), day);
   const { former, shared } = takenUp(same, isOffered ? { ...day, amount: 0 } : day);
   const isTyped = isOffered && shared.some(({ amount, hours }) => !!amount && hours === day.hours);
   const [old] = former;
