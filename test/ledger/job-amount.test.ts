@@ -431,6 +431,65 @@ const stories: [what: string, job: number, steps: () => void, owed: number][] = 
     60800,
   ],
   [
+    "issued, and again in detail",
+    10000,
+    () => {
+      issue("first");
+      issue("second", { at: 7000, more: [3000] });
+    },
+    10000,
+  ],
+  [
+    "half of it, and one for all the work, bargained down",
+    10000,
+    () => {
+      issue("half", { at: 5000 });
+      issue("all", { at: 9400 });
+    },
+    9400,
+  ],
+  [
+    "two stages with names of their own, and one for all the work, bargained down",
+    10000,
+    () => {
+      issue("half", { at: 5000, name: "stage" });
+      issue("other half", { name: "last stage" });
+      issue("all", { at: 9400 });
+    },
+    9400,
+  ],
+  [
+    "issued, wire and sockets on another, and a final one that names them all",
+    10000,
+    () => {
+      issue("first");
+      write("apart", [840, 330]);
+      issue("all", { at: 10000, more: [840, 330] });
+    },
+    11170,
+  ],
+  [
+    "wire and sockets, and a final one that names the work, both and a line more",
+    10000,
+    () => {
+      write("apart", [840, 330]);
+      issue("all", { at: 10000, more: [840, 330, 290] });
+    },
+    11460,
+  ],
+  [
+    "issued twice by mistake, the copy deleted, wire by hand, and one for all as it comes",
+    10000,
+    () => {
+      issue("first");
+      issue("copy");
+      remove("copy");
+      write("wire", [800]);
+      issue("all");
+    },
+    10800,
+  ],
+  [
     "a second invoice from the job for extra work",
     5000,
     () => {

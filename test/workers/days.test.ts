@@ -402,12 +402,28 @@ test("each job keeps its hours of a shared day whatever else is done to that", (
         "V off",
         800,
       ],
+      [
+        "nothing agreed for another job any more",
+        "V whole 5000, K whole 4000, profile whole",
+        () => agree("L", 0),
+        9000,
+        "V off",
+        4000,
+      ],
+      [
+        "the same with halves",
+        "V half 5000, K half 4000, profile:V+K half",
+        () => agree("L", 0),
+        9000,
+        "",
+        9000,
+      ],
       ["an older record", "", storeOlder, 900, "V 08-15", 700],
       ["an older record", "", storeOlder, 900, "V off", 900],
       ["an older record that lost the job it was whole on", "", () => storeOlder(["K"]), 900, "K 08-12", 900],
     ];
   for (const [what, first, change, owed, then, left] of cases) {
-    start({ workers: [HOURLY], jobs: ["V", "K"].map((id) => job(id)) });
+    start({ workers: [HOURLY], jobs: ["V", "K", "L"].map((id) => job(id)) });
     play(first);
     change();
     assert.equal(accountOf(HOURLY).wage, owed, what);

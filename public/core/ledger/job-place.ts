@@ -75,67 +75,65 @@ function billedBy(invoice: PendingInvoice, job: Job, amount: JobAmount, own?: In
 
   const isBegun = !own && (!!stoodFor || ofJob.length > 0);
   const all = restBeside([], amount, own);
-  const comesFromJob = ofJob.includes(all) || ofJob.includes(withoutTax(amount));
-  const speaksForAll = isBegun && (!invoices.length || comesFromJob);
-  if (speaksForAll || sums.includes(all)) return wholeAmount(amount, [], own);
+  if (sums.includes(all) || (!own && ofJob.includes(all))) return wholeAmount(amount, [], own);
   const isBilled = (one: number) => one > 0 && (sums.includes(one) || lines.includes(one));
-  if (isBilled(rest)) return { replaced: rest, over };
-  const price = restBeside(others, amount, own);
-  if (isBilled(price)) return { replaced: price };
-  return isBegun ? { replaced: rest, over } : null;
+  return isBegun || isBilled(rest) ? { replaced: rest, over } : null;
 }
 
-/** A new invoice for work that others have billed stands for those too; what was billed apart stays beside it. */
+/** A new invoice for work that others have billed stands for those too, and for what was billed apart if it names that. */
 function billedAgain(billed: Billed, job: Job, amount: JobAmount, invoices: readonly InvoicePart[]) {
-  const { sums, lines, titled } = billed;
+  const { sums, titled, further } = billed;
+  const [price, untaxed] = [agreedPrice(amount), withoutTax(amount)];
+  const workIn = (part: InvoicePart) =>
+    sumsIn(findInvoice(part.id)!, job).titled[0] ?? (isInstead(part) ? net(part) : 0);
+  const isAgain = isSameWork(billed, job, amount, sum(invoices, workIn));
+  // as it comes, for more than was agreed, or with nothing billed apart
+  const isAll = sums.includes(amount.sum!) || titled.some((line) => line === untaxed || line > price);
+  const isForAll = isAgain && (isAll || untaxed === price);
   // it was on another job meanwhile, or a deleted one is written anew at about its total
   const deleted = newest(amount.parts).findLast((part) => isGone(part) && 4 * sums[0]! > 3 * part.total);
-  const former = billed.stoodFor ?? deleted?.over;
-  if (former?.some(findInvoice)) {
-    const others = invoices.filter(({ id }) => !former.includes(id));
-    return wholeAmount(amount, others);
-  }
-  if (!invoices.length || !isSameWork(billed, job, amount)) return null;
-  const [price, untaxed] = [agreedPrice(amount), withoutTax(amount)];
-  if (titled.some((line) => line > price || line === untaxed)) return wholeAmount(amount);
-  // at the agreed price or below it is for the work and its stages, or for a total that was typed for all
-  const isTyped = untaxed <= price && typedBeside(amount) !== 0;
-  const workIn = (part: InvoicePart) =>
-    sumsIn(findInvoice(part.id)!, job).titled[0] ?? (isInstead(part) ? part.total : 0);
-  const isByStages = sum(invoices, workIn) <= price;
-  const isWork = (part: InvoicePart) => isTyped || isInstead(part) || (isByStages && workIn(part) > 0);
-  const isNamed = ({ total, tax = 0 }: InvoicePart) => lines.includes(total - tax);
-  const apart = invoices.filter((part) => !isWork(part) && !isNamed(part));
-  return wholeAmount(amount, apart);
+  const former = (billed.stoodFor ?? deleted?.over ?? []).filter(findInvoice);
+  const isNamed = (part: InvoicePart) => {
+    const { lines } = sumsIn(findInvoice(part.id)!, job);
+    return further.includes(net(part)) || (lines.length > 0 && lines.every((line) => further.includes(line)));
+  };
+  // the same wire at a second visit is more wire
+  const isForWork = isAgain || (!price && titled.length > 0);
+  const standsFor = (part: InvoicePart) =>
+    isForAll || former.includes(part.id) || (workIn(part) ? isAgain : isForWork && isNamed(part));
+  const beside = invoices.filter((part) => !standsFor(part));
+  return beside.length < invoices.length ? wholeAmount(amount, beside) : null;
 }
 
 /**
- * The job's own line under its title is the same work again: a copy, the final invoice after a quote, or the price bargained
- * down by less than a quarter. Up to half of the agreed price is a stage of it, just what a payment has left is the rest,
- * and less than is paid already is other work.
+ * The job's own line under its title is the same work again: a copy, the agreed price in detail, or bargained down by less
+ * than a quarter. What still fits into that price is a stage of it, just what a payment has left is the rest, and less than
+ * is paid already is other work.
  */
-function isSameWork({ titled, sums }: Billed, job: Job, amount: JobAmount): boolean {
+function isSameWork({ titled, sums }: Billed, job: Job, amount: JobAmount, worked: number): boolean {
   const { sum: all = 0 } = amount;
   const [price, untaxed] = [agreedPrice(amount), withoutTax(amount)];
   const { paid, discount } = jobEffectivePaid(job.customerId, job.id);
   const settled = paid + discount;
-  const isStage = (line: number) => Math.max(line, all) < price && 2 * Math.min(line, all) <= price;
-  const isRest = (line: number) => settled > 0 && [all, untaxed, price].includes(line + settled);
-  const isChanged = (line: number) => line > (0.75 * price || all) && !isRest(line) && sums[0]! >= paid;
+  const isStage = (line: number) => line < price && line + worked <= 1.1 * price;
+  const isRest = (line: number) => settled > 0 && line + settled === all;
+  const isInDetail = [all, price].some((one) => one > 0 && sums.includes(one));
+  const isChanged = (line: number) =>
+    (isInDetail || line > (0.75 * price || all)) && !isRest(line) && sums[0]! >= paid;
   return titled.some((line) => !isStage(line) && (line === untaxed || isChanged(line)));
 }
+
+const net = ({ total, tax = 0 }: InvoicePart): number => total - tax;
 
 /** What the first invoice in the place of the amount stood for. */
 const agreedPrice = ({ parts }: JobAmount): number => parts.find(isInstead)?.replaced ?? 0;
 
 /** The amount as a further invoice bills it, which adds tax of its own. What was typed since is the price without tax. */
 export function withoutTax(amount: JobAmount): number {
-  const { sum: all = 0, parts } = amount;
-  return typedBeside(amount) ? all : all - sum(newest(parts), ({ tax = 0 }) => tax);
+  const { sum: all = 0 } = amount;
+  const parts = newest(amount.parts);
+  return restBeside(parts, amount) ? all : all - sum(parts, ({ tax = 0 }) => tax);
 }
-
-/** How far the amount was typed beside what its invoices come to. */
-const typedBeside = (amount: JobAmount): number => restBeside(newest(amount.parts), amount);
 
 export const wholeAmount = (amount: JobAmount, beside: readonly InvoicePart[] = [], own?: InvoicePart) => ({
   replaced: restBeside(beside, amount, own),
@@ -145,18 +143,20 @@ export const wholeAmount = (amount: JobAmount, beside: readonly InvoicePart[] = 
 type Billed = ReturnType<typeof sumsIn>;
 
 /**
- * What an invoice names, in toman: its sums, its lines, those that came from the job, and still bear its title. One that
- * was on the job before says for which others it stood there.
+ * What an invoice names, in toman: its sums, its lines, those beside the job's own, the job's, and which of these still bear
+ * its title. One that was on the job before says for which others it stood there.
  */
 function sumsIn(invoice: PendingInvoice, job: Job) {
   const { items = [], total = 0, tax = 0, roundCut = 0, subtotal = 0, currency } = invoice;
   const worth = (amount: number) => Math.round(converted(amount, currency));
   const price = (line: InvoiceLine) => worth(line.price * line.count);
+  const prices = (line: InvoiceLine) => [price(line), price(line) - worth(line.discount)];
   const ofJob = items.filter((line) => line.ofJob === job.id);
   const [home, ...stoodFor] = invoice.insteadIn ?? [];
   return {
     sums: [total, total + roundCut, total + roundCut - tax, subtotal].map(worth),
-    lines: items.flatMap((line) => [price(line), price(line) - worth(line.discount)]),
+    lines: items.flatMap(prices),
+    further: items.filter((line) => !ofJob.includes(line)).flatMap(prices),
     ofJob: ofJob.map(price),
     titled: ofJob.filter(({ name }) => isSameText(name, job.title)).map(price),
     stoodFor: home === job.id ? stoodFor : undefined,

@@ -121,13 +121,16 @@ function groupsOf(parts: readonly DayPart[], beside: readonly AttendanceRecord[]
   let groups: AttendanceRecord[] = [];
   // by the clock first: what is only a whole or half day lies about those
   for (const part of inOrder(parts).reverse()) {
-    const met = groups.filter((group) => isSame(group, part, [...groups, ...beside]));
+    const all = groups.filter((group) => isSame(group, part, [...groups, ...beside]));
+    // without a job it is one with the first of those that are paid apart
+    const met = all.filter((group) => !isPaidApart(group, all[0]!));
     groups = [...groups.filter((group) => !met.includes(group)), oneDay([...met, part])];
   }
   return groups;
 }
 
 function isSame(group: AttendanceRecord, part: DayPart, all: readonly AttendanceRecord[]): boolean {
+  if (isPaidApart(group, part)) return false;
   // a half that has no room is the first of the others
   if (isHalf(group) && isHalf(part)) return group === all.find(isHalf) && sameHoursOf(all, part).some(isHalf);
   // beside another half it may be either
